@@ -3,6 +3,7 @@
 #include "animation/character/clip_names.h"
 #include "animation/ik_chain.h"
 #include "core/maths/easing.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/streams/record_fields.h"
@@ -491,7 +492,7 @@ void FacialAnimation::LookTo(const Vector3 &direction, f32 dt)
         const Quaternion now = GetBonePlace(pose, *skeleton, head).mRotation;
         ahead = RotateVector3ByQuaternion(GetReferenceRotation(*skeleton, head) * ConjugateQuaternion(now), direction);
     }
-    const f32 yaw = std::atan2(ahead.x, ahead.z);
+    const f32 yaw = GetHeading(ahead);
     const bool isSeen = std::abs(yaw) < kFurthest;
     const auto turn = [&](f32 &value, f32 angle, f32 scale)
     { value = MoveTowards(value, isSeen && scale > 0 ? ClampValue(angle / scale, -1, 1) : 0, kRate * dt); };

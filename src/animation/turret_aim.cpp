@@ -1,5 +1,6 @@
 #include "animation/turret_aim.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 
@@ -94,7 +95,7 @@ void TurretAim::UpdateTurretAim(const Operator *gunner, const Matrix3 &orientati
     if (gunner)
     {
         const Vector3 aim = Normalised(ToLocal(orientation, gunner->mAimDirection));
-        mYaw.mPosition = GetPlace(std::atan2(aim.x, aim.z), kYawRange, mYawLimit);
+        mYaw.mPosition = GetPlace(GetHeading(aim), kYawRange, mYawLimit);
         mPitch.mPosition = GetPlace(std::asin(ClampValue(aim.y, -1, 1)), kPitchRange, mPitchLimit);
     }
     else

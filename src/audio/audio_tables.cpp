@@ -36,6 +36,7 @@ void RegisterAudioReaders()
 void RegisterAudioCommands()
 {
     const ConsolePermissionScope permission(kConsoleEveryone);
-    RegisterCommand(u"Mute", MuteCommand);
+    RegisterCommand(
+        u"Mute", MuteCommand, "Mute: mutes / unmutes all sound and music, independently of game options settings");
 }
 }

@@ -241,12 +241,8 @@ static void RunLoaderThread(void *)
 
 // The main thread's side
 
-static bool SetReadyToContinueCommand(bool value, bool noArgument, bool showHelp)
+static bool SetReadyToContinueCommand(bool value, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Sets the value of the 'ready to continue' variable at the end of the loading process.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"UserReadyToContinue: %ls", sIsReadyToContinue ? u"TRUE" : u"FALSE");
@@ -260,7 +256,9 @@ static void RegisterNames()
     const ConsolePermissionScope scope(kConsoleInputLine);
     RegisterFloatVariable(u"Load.Progress", &sShownProgress, 0, 1)->mReadOnly = true;
     RegisterBoolVariable(u"Load.ReadyToContinue", &sIsReadyToContinue)->mReadOnly = true;
-    RegisterBoolCommand(u"Load.SetReadyToContinue", SetReadyToContinueCommand);
+    RegisterBoolCommand(u"Load.SetReadyToContinue",
+                        SetReadyToContinueCommand,
+                        "Sets the value of the 'ready to continue' variable at the end of the loading process.");
 }
 
 void InitAsyncLoader(bool withoutThread)

@@ -140,8 +140,8 @@ void ShowBenchmarkResult()
 void RegisterBenchmarkCommands()
 {
     sBenchmark = {};
-    RegisterCommand(u"FrontEnd.SinglePlayer.Benchmark.Run", [](bool showHelp) { return showHelp || StartBenchmark(); });
+    RegisterCommand(u"FrontEnd.SinglePlayer.Benchmark.Run", [] { return StartBenchmark(); });
     RegisterCommand(u"FrontEnd.SinglePlayer.Benchmark.IsAvailable",
-                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", IsBenchmarkAvailable()); });
+                    [] { return ConsolePrint(u"%d", IsBenchmarkAvailable()); });
 }
 }

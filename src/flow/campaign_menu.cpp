@@ -114,38 +114,26 @@ static void UpdateCanContinue()
 }
 
 /// Prepares the menu from which the campaign continues.
-static bool OpenCampaign(bool showHelp)
+static bool OpenCampaign()
 {
-    if (!showHelp)
-    {
-        SelectMission(kNoMission);
-        UpdateCanContinue();
-    }
+    SelectMission(kNoMission);
+    UpdateCanContinue();
     return true;
 }
 
 /// Prints the mission that the player would return to.
-static bool PrintContinuedMission(bool showHelp)
+static bool PrintContinuedMission()
 {
-    const LevelEntry *level = showHelp ? nullptr : FindLevelEntry(GetContinuedLevel());
+    const LevelEntry *level = FindLevelEntry(GetContinuedLevel());
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
-    return showHelp || ConsolePrintLine(name ? name : u"");
+    return ConsolePrintLine(name ? name : u"");
 }
 
 /// Starts the campaign from the beginning. The player chooses the difficulty next.
-static bool BeginCampaign(bool showHelp)
+static bool BeginCampaign()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     SelectMission(kNoMission);
     return LeadToNewGame();
-}
-
-static bool OpenMissionPage(bool showHelp)
-{
-    return showHelp || LeadToPage(HashName(Names::kMissionsPage));
 }
 
 static void StartChosenGame()
@@ -163,9 +151,9 @@ static void StartChosenGame()
 }
 
 /// Asks first if there is a checkpoint: there is only one, which the new campaign or mission will overwrite.
-static bool StartWithDifficulty(bool showHelp)
+static bool StartWithDifficulty()
 {
-    if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
+    if (GetApplicationState() != ApplicationState::FrontEnd)
     {
         return true;
     }
@@ -226,9 +214,9 @@ static void StartContinuedLevel()
     PlayAlone(path);
 }
 
-static bool ContinueCampaign(bool showHelp)
+static bool ContinueCampaign()
 {
-    if (showHelp || GetApplicationState() != ApplicationState::FrontEnd)
+    if (GetApplicationState() != ApplicationState::FrontEnd)
     {
         return true;
     }
@@ -257,10 +245,11 @@ void RegisterCampaignCommands()
     RegisterBoolVariable(u"FrontEnd.SinglePlayer.Campaign.CanContinue", &sCanContinue);
     RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnContinuePressed", ContinueCampaign);
     RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.PopulateContinuedMission", PrintContinuedMission);
-    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnUpdate", [](bool) { return true; });
-    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnDeInit", [](bool) { return true; });
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnUpdate", [] { return true; });
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.OnDeInit", [] { return true; });
     RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnNewGamePressed", BeginCampaign);
-    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed", OpenMissionPage);
+    RegisterCommand(u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed",
+                    [] { return LeadToPage(HashName(Names::kMissionsPage)); });
     RegisterCommand(u"Frontend.SinglePlayer.Difficulty.OnDifficultyPressed", StartWithDifficulty);
 }
 }

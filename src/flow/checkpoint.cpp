@@ -369,18 +369,13 @@ void LeaveCheckpoints()
     sCheckpoints.mNoteTime = 0;
 }
 
-static bool PrintIsSaving(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0);
-}
-
 /// Prints whether the last checkpoint is on disk. The player can return to an unsaved one while the program runs.
-static bool PrintSavingNote(bool showHelp)
+static bool PrintSavingNote()
 {
     const bool isLost = IsCheckpointUnsaved() && !IsMultiplayerGame() && gGameSettings.mMode == GameMode::Solo;
     const char16_t *text =
         FindText(HashName(Names::kMenuTexts), HashName(isLost ? "Checkpoint.Unsaved" : "Checkpoint.Saved"));
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(text ? text : u"");
 }
 
 /// Saves on the host. Guests have no entities to save, and are told again when the host has done so.
@@ -445,7 +440,7 @@ void StartCheckpoints()
     SetStateChunkReader(kHeadType, ReadHead);
     SetSaveRequestHandler(SaveRequest::ReadCheckpoint, CheckLoadedCheckpoint);
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
-    RegisterCommand(u"Profile.CMD.IsSaving", PrintIsSaving);
+    RegisterCommand(u"Profile.CMD.IsSaving", [] { return ConsolePrint(u"%d", sCheckpoints.mNoteTime > 0); });
     RegisterCommand(u"Profile.CMD.SavingNote", PrintSavingNote);
 }
 }

@@ -26,12 +26,8 @@
 
 namespace Kovra
 {
-static bool StartGame(const char *level, bool noArgument, bool showHelp)
+static bool StartGame(const char *level, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Starts a single player game from the front end, using the given level name");
-    }
     if (noArgument || GetApplicationState() != ApplicationState::FrontEnd)
     {
         return true;
@@ -44,12 +40,9 @@ static bool StartGame(const char *level, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool QuitToFrontEnd(bool showHelp)
+static bool QuitToFrontEnd()
 {
-    if (!showHelp)
-    {
-        QuitNetworkGame();
-    }
+    QuitNetworkGame();
     return true;
 }
 
@@ -68,53 +61,36 @@ static bool EndsGameForOthers()
     return IsMultiplayerGame() && IsHost() && GetPlayers().mCount > 1 && !IsLevelComplete();
 }
 
-static bool AskToLeave(bool showHelp)
+static bool AskToLeave()
 {
-    if (!showHelp)
-    {
-        const char *question = EndsGameForOthers()                        ? "Question.EndForAll"
-                               : IsMultiplayerGame() || IsLevelComplete() ? "Question.LeaveGame"
-                                                                          : Names::kLeaveQuestion;
-        ShowConfirmBox(question, LeaveLevel);
-    }
+    const char *question = EndsGameForOthers()                        ? "Question.EndForAll"
+                           : IsMultiplayerGame() || IsLevelComplete() ? "Question.LeaveGame"
+                                                                      : Names::kLeaveQuestion;
+    ShowConfirmBox(question, LeaveLevel);
     return true;
 }
 
-static bool Restart(bool showHelp)
+static bool Restart()
 {
-    if (!showHelp)
-    {
-        RestartFromCheckpoint(false);
-    }
+    RestartFromCheckpoint(false);
     return true;
 }
 
-static bool AskToRestart(bool showHelp)
+static bool AskToRestart()
 {
-    if (!showHelp)
-    {
-        const char *question = CanGoBack() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
-        ShowConfirmBox(question, [] { RestartFromCheckpoint(false); });
-    }
+    const char *question = CanGoBack() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
+    ShowConfirmBox(question, [] { RestartFromCheckpoint(false); });
     return true;
 }
 
-static bool AskToQuitProgram(bool showHelp)
+static bool AskToQuitProgram()
 {
-    if (!showHelp)
-    {
-        const char *question = GetApplicationState() != ApplicationState::InLevel ? Names::kQuitQuestion
-                               : EndsGameForOthers()                              ? "Question.EndForAll"
-                               : IsMultiplayerGame() || IsLevelComplete()         ? Names::kQuitQuestion
-                                                                                  : "Question.QuitLevel";
-        ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
-    }
+    const char *question = GetApplicationState() != ApplicationState::InLevel ? Names::kQuitQuestion
+                           : EndsGameForOthers()                              ? "Question.EndForAll"
+                           : IsMultiplayerGame() || IsLevelComplete()         ? Names::kQuitQuestion
+                                                                              : "Question.QuitLevel";
+    ShowConfirmBox(question, [] { RequestApplicationState(ApplicationState::Quit); });
     return true;
-}
-
-static bool PrintGraphicsLevel(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
 }
 
 /// Registers the commands that players type. The others are for the menus.
@@ -123,7 +99,8 @@ static void RegisterTypedCommands()
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterCommand(u"Core.Quit", QuitToFrontEnd);
     RegisterCommand(u"Core.Restart", Restart);
-    RegisterTextCommand(u"Core.StartGame", StartGame);
+    RegisterTextCommand(
+        u"Core.StartGame", StartGame, "Starts a single player game from the front end, using the given level name");
 }
 
 static void RegisterCoreCommands()
@@ -132,7 +109,7 @@ static void RegisterCoreCommands()
     RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
     RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
-    RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
+    RegisterCommand(u"Core.DXVersionText", [] { return ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10"); });
     RegisterGamePadFlag();
     RegisterFrontEndWorld();
 }

@@ -21,55 +21,35 @@ void UpdateWarmup()
     sWarmupTime = GetMatchTimeLeft();
 }
 
-static bool PrintIsContinuing(bool showHelp)
+static bool LoadCheckpoint()
 {
-    return showHelp || ConsolePrint(u"%d", IsContinuingFromCheckpoint());
+    RestartFromCheckpoint(true);
+    return true;
 }
 
-static bool PrintIsWarmup(bool showHelp)
+static bool AskToLoadCheckpoint()
 {
-    return showHelp || ConsolePrint(u"%d", IsMatchTimeRemaining());
+    ShowConfirmBox(Names::kCheckpointQuestion, [] { RestartFromCheckpoint(true); });
+    return true;
 }
 
-static bool LoadCheckpoint(bool showHelp)
+static bool RequestCheckpoint()
 {
-    if (!showHelp)
-    {
-        RestartFromCheckpoint(true);
-    }
-    return !showHelp;
+    RequestCheckpointSave();
+    return true;
 }
 
-static bool AskToLoadCheckpoint(bool showHelp)
-{
-    if (!showHelp)
-    {
-        ShowConfirmBox(Names::kCheckpointQuestion, [] { RestartFromCheckpoint(true); });
-    }
-    return !showHelp;
-}
-
-static bool RequestCheckpoint(bool showHelp)
-{
-    if (!showHelp)
-    {
-        RequestCheckpointSave();
-    }
-    return !showHelp;
-}
-
-static bool SkipLevel(bool showHelp)
+static bool SkipLevel()
 {
     // Only the host says when a game is over.
-    EntityMessage *message =
-        showHelp || !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
+    EntityMessage *message = !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
     if (message)
     {
         message->mAddress = ToGameSystem;
         message->mReliable = true;
         PostEntityMessage(message);
     }
-    return !showHelp;
+    return true;
 }
 
 void RegisterLevelCommands()
@@ -79,8 +59,9 @@ void RegisterLevelCommands()
     RegisterCommand(u"Dravik2.Checkpoint.OnCheckpointRestartPressed", AskToLoadCheckpoint);
     RegisterSubtitleNames();
     RegisterCommand(u"Dravik2.Cheat.SkipLevel", SkipLevel);
-    RegisterCommand(u"Dravik2.Game.ContinuingFromCheckpoint", PrintIsContinuing);
-    RegisterCommand(u"Dravik2.MP.IsWarmup", PrintIsWarmup);
+    RegisterCommand(u"Dravik2.Game.ContinuingFromCheckpoint",
+                    [] { return ConsolePrint(u"%d", IsContinuingFromCheckpoint()); });
+    RegisterCommand(u"Dravik2.MP.IsWarmup", [] { return ConsolePrint(u"%d", IsMatchTimeRemaining()); });
     RegisterFloatVariable(u"Dravik2.MP.WarmupTime", &sWarmupTime, 0, kLongestWarmup)->mReadOnly = true;
 }
 }

@@ -100,9 +100,15 @@ void DrawLoadingScreen()
 void DrawLoadingFrame()
 {
     const bool isSeen = !IsDedicatedServer();
-    isSeen ? PrepareSomePipelines() : void();
+    if (isSeen)
+    {
+        PrepareSomePipelines();
+    }
     BeginFramePass();
-    isSeen ? DrawLoadingScreen() : void();
+    if (isSeen)
+    {
+        DrawLoadingScreen();
+    }
     EndFramePass();
 }
 

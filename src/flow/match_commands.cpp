@@ -62,22 +62,13 @@ static bool EnterMatch(const char *text, bool isHosting)
     return true;
 }
 
-static bool HostMatch(const char *text, bool noArgument, bool showHelp)
+static bool HostMatch(const char *text, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(
-            u"Hosts a match: give the mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)");
-    }
     return GetApplicationState() != ApplicationState::FrontEnd || EnterMatch(text, true);
 }
 
-static bool JoinMatch(const char *text, bool noArgument, bool showHelp)
+static bool JoinMatch(const char *text, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Joins a match: give the host's address, then mode and level as for Core.HostMatch");
-    }
     const char *space = std::strchr(text, ' ');
     if (!space || GetApplicationState() != ApplicationState::FrontEnd)
     {
@@ -93,8 +84,15 @@ void RegisterMatchCommands()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);
     constexpr i32 kLongest = 60, kMostPoints = 9999;
-    RegisterTextCommand(u"Core.HostMatch", HostMatch);
-    RegisterTextCommand(u"Core.JoinMatch", JoinMatch);
+    RegisterTextCommand(
+        u"Core.HostMatch",
+        HostMatch,
+        "Hosts a match: give the mode (TDM, DM, TDK, DK, CTF, TH, TTH), then the level (default: the fort)")
+        ->mNeedsArgument = true;
+    RegisterTextCommand(u"Core.JoinMatch",
+                        JoinMatch,
+                        "Joins a match: give the host's address, then mode and level as for Core.HostMatch")
+        ->mNeedsArgument = true;
     RegisterIntVariable(kScoreLimit, &gGameSettings.mOptions.mScoreLimit, 0, kMostPoints);
     RegisterIntVariable(kWarmupTime, &gGameSettings.mOptions.mWarmupTime, 0, kLongest);
 }

@@ -226,16 +226,16 @@ void LeaveFrontEnd()
     sFrontEnd.mRequested = FeStart;
 }
 
-static bool PressStart(bool showHelp)
+static bool PressStart()
 {
-    sFrontEnd.mIsStartPressed |= !showHelp;
+    sFrontEnd.mIsStartPressed = true;
     return true;
 }
 
-static bool PrintLegalText(bool showHelp)
+static bool PrintLegalText()
 {
     const char16_t *text = FindText(HashName(Names::kPlatformTexts), HashName(Names::kLegalText));
-    return showHelp || !text || ConsolePrintLine(text);
+    return !text || ConsolePrintLine(text);
 }
 
 void StartFrontEnd()

@@ -40,39 +40,27 @@ void PublishPageState(const MenuPage *focusedPage, bool isInputSuppressed)
     sIsInputSuppressed = isInputSuppressed;
 }
 
-static bool OpenPageCommand(const char *name, bool, bool showHelp)
+static bool OpenPageCommand(const char *name, bool)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Opens a menu page with the given name. Never sets back link");
-    }
     OpenMenuPage(HashName(name));
     return true;
 }
 
-static bool ChangePageCommand(const char *name, bool, bool showHelp)
+static bool ChangePageCommand(const char *name, bool)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Opens menu page with the given name and closes current one. Never sets back link");
-    }
     CloseMenuPage(GetCurrentMenuPageName());
     OpenMenuPage(HashName(name));
     return true;
 }
 
-static bool PlayMusicTrackCommand(const char *, bool, bool showHelp)
+static bool PlayMusicTrackCommand(const char *, bool)
 {
     // Old pages still ask for it. Music follows the cues of event actions.
-    return !showHelp || ConsolePrint(u"Plays a music name with the specified name.");
+    return true;
 }
 
-static bool StopMusicCommand(bool showHelp)
+static bool StopMusicCommand()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Stops the current music from playing.");
-    }
     if (gGUISoundHooks.mStopMusic)
     {
         gGUISoundHooks.mStopMusic();
@@ -87,10 +75,14 @@ void RegisterGUIMenuCommands()
     RegisterIntVariable(u"GUIMenu.FocusedPage", &sFocusedPage, INT_MIN, INT_MAX);
     RegisterBoolVariable(u"GUIMenu.SuppressingInput", &sIsInputSuppressed);
     RegisterBoolVariable(u"GUIMenu.AllowBack", &sAllowsBack);
-    RegisterTextCommand(u"GUIMenu.OpenPage", OpenPageCommand);
-    RegisterTextCommand(u"GUIMenu.ChangePage", ChangePageCommand);
-    RegisterTextCommand(u"GUIMenu.PlayMusicTrack", PlayMusicTrackCommand);
-    RegisterCommand(u"GUIMenu.StopMusic", StopMusicCommand);
+    RegisterTextCommand(
+        u"GUIMenu.OpenPage", OpenPageCommand, "Opens a menu page with the given name. Never sets back link");
+    RegisterTextCommand(u"GUIMenu.ChangePage",
+                        ChangePageCommand,
+                        "Opens menu page with the given name and closes current one. Never sets back link");
+    RegisterTextCommand(
+        u"GUIMenu.PlayMusicTrack", PlayMusicTrackCommand, "Plays a music name with the specified name.");
+    RegisterCommand(u"GUIMenu.StopMusic", StopMusicCommand, "Stops the current music from playing.");
 }
 
 void RegisterGUIChunkReaders()

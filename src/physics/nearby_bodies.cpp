@@ -28,4 +28,9 @@ EntityId FindBodyCarrier(BodyId id)
     const PhysicsBody *body = FindPhysicsBodyById(id);
     return body && body->mCarrier != kNoBody ? FindBodyOwner(body->mCarrier) : kNoEntity;
 }
+
+EntityId FindBodyCarrier(const PhysicsComponent *component)
+{
+    return component ? FindBodyCarrier(component->GetBodyId()) : kNoEntity;
+}
 }

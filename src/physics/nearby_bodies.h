@@ -8,6 +8,8 @@
 
 namespace Kovra
 {
+class PhysicsComponent;
+
 /// A body as it was when the list was made.
 struct NearbyBody
 {
@@ -21,6 +23,7 @@ struct NearbyBody
 /// others pass, bodies without an owner, and the static world.
 void CollectNearbyBodies(DynamicArray<NearbyBody> &outBodies, const Bounds &box, u32 categories);
 
-/// Returns the entity on which the body rides, or kNoEntity.
+/// Returns the entity on which the body rides, or kNoEntity. The component may be null.
 EntityId FindBodyCarrier(BodyId body);
+EntityId FindBodyCarrier(const PhysicsComponent *component);
 }

@@ -276,10 +276,10 @@ void RemoveRagdolledCharacter(RagdolledCharacter &character)
 
 static bool IsIdleRagdollCharacter(const RagdolledCharacter &character, bool isCrowded, bool force)
 {
-    const f32 lying = gFrameTimer.mScaledTime - character.mRagdolledTime;
-    const f32 undisturbed = gFrameTimer.mScaledTime - character.mDisturbedTime;
-    return character.MayGiveRagdollUp() && lying >= (isCrowded ? 10 : 30) &&
-           (force || (undisturbed >= (isCrowded ? 1 : 10) && !character.IsSeen()));
+    const f32 shortestLying = isCrowded ? 10 : 30, shortestRest = isCrowded ? 1 : 10; // seconds
+    const f32 now = gFrameTimer.mScaledTime;
+    return character.MayGiveRagdollUp() && now - character.mRagdolledTime >= shortestLying &&
+           (force || (now - character.mDisturbedTime >= shortestRest && !character.IsSeen()));
 }
 
 void ReleaseIdleRagdolls(bool force)

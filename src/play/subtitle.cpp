@@ -32,10 +32,10 @@ void SetSubtitlesShown(bool areShown)
     sSubtitle[0] = 0;
 }
 
-static bool PrintSubtitle(bool showHelp)
+static bool PrintSubtitle()
 {
     const char16_t *text = GetSubtitle(true);
-    return showHelp || (*text != 0 && ConsolePrint(u"%s", text));
+    return *text != 0 && ConsolePrint(u"%s", text);
 }
 
 void RegisterSubtitleNames()

@@ -296,12 +296,12 @@ TEST_F(MixerStates, FocusMutesAndUnmutesUnlessThePlayerHasMuted)
 
     static std::u16string sPrinted;
     const ConsoleSink before = SetConsoleRedirect([](const char16_t *line) { return sPrinted = line, true; });
-    MuteCommand(false);
+    MuteCommand();
     EXPECT_EQ(sPrinted, u"Mute on");
     gWindowHooks.mMuteInBackground(true);
     gWindowHooks.mMuteInBackground(false);
     EXPECT_EQ(Hear(), 0);
-    MuteCommand(false);
+    MuteCommand();
     EXPECT_EQ(sPrinted, u"Mute off");
     SetConsoleRedirect(before);
     EXPECT_NEAR(Hear(), 0.75f, kExact);

@@ -55,37 +55,37 @@ protected:
 TEST_F(Console, CommandsReadTheirArgument)
 {
     RegisterCommand(u"T.Plain",
-                    [](bool)
+                    []
                     {
                         sCalled = "called";
                         return true;
                     });
     RegisterBoolCommand(u"T.Bool",
-                        [](bool value, bool none, bool)
+                        [](bool value, bool none)
                         {
                             sCalled = none ? "none" : value ? "true" : "false";
                             return true;
                         });
     RegisterIntCommand(u"T.Int",
-                       [](i32 value, bool none, bool)
+                       [](i32 value, bool none)
                        {
                            sCalled = none ? "none" : std::to_string(value);
                            return true;
                        });
     RegisterUnsignedCommand(u"T.Unsigned",
-                            [](i32 value, bool, bool)
+                            [](i32 value, bool)
                             {
                                 sCalled = std::to_string(value);
                                 return true;
                             });
     RegisterFloatCommand(u"T.Float",
-                         [](f32 value, bool, bool)
+                         [](f32 value, bool)
                          {
                              sCalled = std::to_string(value);
                              return true;
                          });
     RegisterTextCommand(u"T.Text",
-                        [](const char *text, bool, bool)
+                        [](const char *text, bool)
                         {
                             sCalled = text;
                             return true;
@@ -130,7 +130,7 @@ TEST_F(Console, CommandsReadTheirArgument)
 TEST_F(Console, LineOf127CharactersRunsAndALongerOneDoesNot)
 {
     RegisterRawTextCommand(u"T",
-                           [](const char16_t *text, bool, bool)
+                           [](const char16_t *text, bool)
                            {
                                sCalled = std::to_string(GetWideTextLength(text));
                                return true;
@@ -226,8 +226,8 @@ TEST_F(Console, ReadOnlyAndSecretVariables)
     EXPECT_EQ(Show(u"T.Password"), "T.Password: ***\n");
 
     // However it is typed
-    RegisterRawTextCommand(u"T.Join", [](const char16_t *, bool, bool) { return true; })->mSecret = true;
-    RegisterRawTextCommand(u"T.Rcon", [](const char16_t *, bool, bool) { return true; });
+    RegisterRawTextCommand(u"T.Join", [](const char16_t *, bool) { return true; })->mSecret = true;
+    RegisterRawTextCommand(u"T.Rcon", [](const char16_t *, bool) { return true; });
     EXPECT_EQ(Show(u" t.join  a b", ConsoleLineSource::InputLine), "> t.join ***\n");
     EXPECT_EQ(Show(u"T.Rcon T.Password sesame", ConsoleLineSource::InputLine), "> T.Rcon T.Password ***\n");
     EXPECT_EQ(Show(u"T.Rcon \"T.Join lamp\"", ConsoleLineSource::InputLine), "> T.Rcon \"T.Join ***\n");
@@ -236,7 +236,7 @@ TEST_F(Console, ReadOnlyAndSecretVariables)
 
 TEST_F(Console, PermissionsDecideWhatTypedLinesReach)
 {
-    static bool (*const kFunction)(bool) = [](bool)
+    static bool (*const kFunction)() = []
     {
         sCalled = "called";
         return true;
@@ -280,7 +280,8 @@ TEST_F(Console, HelpAndListings)
     i32 count = 0;
     const ConsolePermissionScope scope(kConsoleEveryone);
     SetConsoleVariableHelp(RegisterIntVariable(u"T.Count", &count, 0, 9), "Counts.");
-    RegisterCommand(u"T.Run", [](bool showHelp) { return showHelp && ConsolePrint(u"Runs."); });
+    RegisterCommand(
+        u"T.Run", [] { return true; }, "Runs.");
 
     EXPECT_EQ(Show(u"ListCmds"),
               "Available console commands:\n    ?\n    Clear\n    Help\n    ListCmds\n    ListVars\n    T.Run\n");
@@ -413,7 +414,7 @@ TEST_F(Console, RedirectTakesTheOutputOfOneRun)
 TEST_F(Console, GUIRunsCommandsDirectlyOrAsLines)
 {
     RegisterTextCommand(u"T.Text",
-                        [](const char *text, bool, bool)
+                        [](const char *text, bool)
                         {
                             sCalled = text;
                             return true;

@@ -18,9 +18,8 @@ protected:
         RegisterIntVariable(u"Test.Integer", &sInteger, -100, 2000000000);
         RegisterFloatVariable(u"Test.Float", &sFloat, 0, 2);
         // Prints its argument, or nothing.
-        RegisterTextCommand(u"Test.Print",
-                            [](const char *text, bool, bool) { return text[0] && ConsolePrint(u"%s", text); });
-        RegisterCommand(u"Test.Succeed", [](bool) { return true; });
+        RegisterTextCommand(u"Test.Print", [](const char *text, bool) { return text[0] && ConsolePrint(u"%s", text); });
+        RegisterCommand(u"Test.Succeed", [] { return true; });
     }
 
     static void AddCondition(GUIConditionList &list, const char *variable, GUICompare compare, const char *text)

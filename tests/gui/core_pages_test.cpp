@@ -247,19 +247,19 @@ TEST_F(MenuPages, CommandsMayRemoveTheirOwnPage)
 {
     const TestTypes types;
     RegisterTextCommand(u"Test.Replace",
-                        [](const char *name, bool, bool)
+                        [](const char *name, bool)
                         {
                             CreateMenuPage(name, {{}, {1280, 720}}); // the old one goes
                             return true;
                         });
     RegisterCommand(u"Test.Reset",
-                    [](bool)
+                    []
                     {
                         ResetGUIState();
                         return true;
                     });
     RegisterTextCommand(u"Test.Load",
-                        [](const char *name, bool, bool)
+                        [](const char *name, bool)
                         {
                             ReleaseMenuPage(HashName(name));
                             ++gFrameTimer.mFrameCounter;

@@ -55,7 +55,7 @@ protected:
         ReadChunks(stream, "random.gui");
     }
 
-    static bool RunRandomCommand(bool)
+    static bool RunRandomCommand()
     {
         if (sIsQuiet)
         {

@@ -18,23 +18,23 @@ protected:
         QuadFixture::SetUp();
         sNames = {u"Ann", u"Bo", u"Cy"};
         RegisterUnsignedCommand(u"Test.Name",
-                                [](i32 row, bool, bool)
+                                [](i32 row, bool)
                                 { return row < i32(sNames.size()) && ConsolePrintLine(sNames[row].c_str()); });
         RegisterUnsignedCommand(u"Test.IsHost",
-                                [](i32 row, bool, bool)
+                                [](i32 row, bool)
                                 {
                                     ConsolePrint(u"%d", row == 1);
                                     return row < i32(sNames.size());
                                 });
         RegisterUnsignedCommand(u"Test.Portrait",
-                                [](i32 row, bool, bool)
+                                [](i32 row, bool)
                                 {
                                     return row < i32(sNames.size()) &&
                                            ApplyImageSourceToRow(
                                                {.mTexture = 100 + row, .mPlace = {{0, 0}, {8, 8}}, .mHasPlace = true});
                                 });
         RegisterUnsignedCommand(u"Test.Model",
-                                [](i32 row, bool, bool)
+                                [](i32 row, bool)
                                 {
                                     ConsolePrint(u"%d -7", row);
                                     return row < i32(sNames.size());

@@ -437,7 +437,7 @@ TEST_F(GUIElements, CustomElementRunsItsCommands)
 {
     static const CustomElement *sSeen = nullptr;
     RegisterCommand(u"Test.Draw",
-                    [](bool)
+                    []
                     {
                         sSeen = GetCurrentCustomElement();
                         return true;

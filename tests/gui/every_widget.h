@@ -39,7 +39,7 @@ struct SampleValues
 inline SampleValues gSample;
 
 template <char kName>
-bool NotePick(i32 index, bool, bool)
+bool NotePick(i32 index, bool)
 {
     gSample.mPicked += kName + std::to_string(index) + " ";
     return true;
@@ -55,13 +55,11 @@ inline void RegisterSampleNames()
     RegisterIntVariable(u"Sample.Quality", &gSample.mQuality, 0, 99);
     RegisterIntVariable(u"Sample.Score", &gSample.mScore, 0, 99);
     RegisterIntVariable(u"Sample.Player", &gSample.mPlayer, -1, 99);
-    RegisterTextCommand(u"Sample.Echo", [](const char *text, bool, bool) { return ConsolePrint(u"%S", text); });
+    RegisterTextCommand(u"Sample.Echo", [](const char *text, bool) { return ConsolePrint(u"%S", text); });
     RegisterIntCommand(u"Sample.Item",
-                       [](i32 index, bool, bool)
-                       { return index < gSample.mItemCount && ConsolePrint(u"Item %d", index); });
+                       [](i32 index, bool) { return index < gSample.mItemCount && ConsolePrint(u"Item %d", index); });
     RegisterIntCommand(u"Sample.IsOdd",
-                       [](i32 index, bool, bool)
-                       { return index < gSample.mItemCount && ConsolePrint(u"%d", index & 1); });
+                       [](i32 index, bool) { return index < gSample.mItemCount && ConsolePrint(u"%d", index & 1); });
     RegisterIntCommand(u"Sample.PickText", NotePick<'t'>);
     RegisterIntCommand(u"Sample.PickEntry", NotePick<'e'>);
     RegisterIntCommand(u"Sample.PickCell", NotePick<'c'>);

@@ -20,7 +20,7 @@ protected:
         Open();
         InitConsole();
         RegisterTextCommand(u"Test.Log",
-                            [](const char *text, bool, bool)
+                            [](const char *text, bool)
                             {
                                 sLog += std::string(text) + " ";
                                 return true;

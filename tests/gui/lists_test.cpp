@@ -331,8 +331,8 @@ TEST_F(GUILists, OpenListBoxChangesItsNumberOfEntries)
 
 TEST_F(GUILists, SelectedEntryTakesItsOwnTemplateAndGrows)
 {
-    RegisterIntCommand(u"Test.One", [](i32, bool, bool) { return ConsolePrint(u"1"); });
-    RegisterIntCommand(u"Test.Five", [](i32, bool, bool) { return ConsolePrint(u"5"); });
+    RegisterIntCommand(u"Test.One", [](i32, bool) { return ConsolePrint(u"1"); });
+    RegisterIntCommand(u"Test.Five", [](i32, bool) { return ConsolePrint(u"5"); });
     ListBox &list = Get<ListBox>("Players");
     ListBoxEntry &large = *list.AddTemplate();
     large.SetDesignRect({{}, {320, 76}});
@@ -429,7 +429,7 @@ TEST_F(GUILists, FlungListFollowsThePointerAndComesToRest)
 
 TEST_F(GUILists, ListOfOneEntryScrollsToTheEndOfItsText)
 {
-    RegisterIntCommand(u"Test.Lines", [](i32, bool, bool) { return ConsolePrint(u"1\n2\n3\n4\n5"); });
+    RegisterIntCommand(u"Test.Lines", [](i32, bool) { return ConsolePrint(u"1\n2\n3\n4\n5"); });
     ListBox &list = Add<ListBox>(GetPage(), "Story", {{40, 600}, {240, 640}});
     list.mEntryCapacity = 1;
     list.mListFlags = ListBox::SelectsFirst;
@@ -470,7 +470,7 @@ TEST_F(GUILists, VariableSaysHowManyEntriesStandBeforeTheSelection)
 TEST_F(GUILists, CommandsColourTheTextOfTheirRow)
 {
     RegisterIntCommand(u"Test.Coloured",
-                       [](i32 index, bool, bool)
+                       [](i32 index, bool)
                        {
                            const TextSource source{.mText = u"x", .mColour = {0, 0, 0, 1}, .mHasColour = index == 1};
                            return index < 2 && ApplyTextSourceToTarget(source);

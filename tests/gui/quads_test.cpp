@@ -181,7 +181,7 @@ TEST_F(Quads, ConsoleOpensOverEverything)
     }
     {
         const ConsolePermissionScope typed(kConsoleInputLine);
-        RegisterCommand(u"CornerOfThePicture", [](bool) { return true; });
+        RegisterCommand(u"CornerOfThePicture", [] { return true; });
     }
     for (const char16_t c : {u'C', u'o', u'r', u'n', u'\t'}) // Tab completes it
     {

@@ -495,7 +495,7 @@ TEST_F(GUIWidgets, BarsCutTheirPictures)
 
     // The value comes from a command, unless there is a variable.
     RegisterIntCommand(u"Test.Print",
-                       [](i32 value, bool, bool)
+                       [](i32 value, bool)
                        {
                            ConsolePrint(u"%d", value);
                            return true;
@@ -552,8 +552,7 @@ TEST_F(GUIWidgets, AnimationsPlayAsOftenAsTheyShould)
 
 TEST_F(GUIWidgets, SteadyPageAllocatesNothing)
 {
-    RegisterCommand(u"Test.Print",
-                    [](bool) { return ConsolePrintLine(u"a longer text than fits into its small place"); });
+    RegisterCommand(u"Test.Print", [] { return ConsolePrintLine(u"a longer text than fits into its small place"); });
     MenuPage &page = AddPage("Page");
     for (const ObjectType &type : GetObjectTypes())
     {

@@ -1,5 +1,6 @@
 #include "net/links/peer_links.h"
 #include "net/service/online_service.h"
+#include "play/disconnect_reason.h"
 #include "tests/net/node_fixture.h"
 
 #include <string>
@@ -124,7 +125,7 @@ protected:
         {
             NetAddress address;
             u16 port = 0;
-            u32 error = 0;
+            DisconnectReason error = {};
             const PlayerSlot slot = member.mService.GetResults()[0];
             RunUntil(
                 [&]
@@ -205,7 +206,7 @@ TEST_F(LinksTest, InvitedAndJoinedByNumber)
     {
         NetAddress address;
         u16 port = 0;
-        u32 error = 0;
+        DisconnectReason error = {};
         PlatformJoin result = PlatformJoin::UnderWay;
         RunUntil(
             [&]
@@ -216,11 +217,11 @@ TEST_F(LinksTest, InvitedAndJoinedByNumber)
         EXPECT_EQ(address.mUser, result == PlatformJoin::Ready ? host.mNode.GetUser() : 0);
         return error;
     };
-    EXPECT_EQ(join(guest, guest.mNode.mInvitation.mLobby), 0u);
-    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), 0u) << "by its number alone";
-    EXPECT_EQ(join(AddMachine(), 12345), 25u) << "there is no such lobby";
+    EXPECT_EQ(join(guest, guest.mNode.mInvitation.mLobby), DisconnectReason::None);
+    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), DisconnectReason::None) << "by its number alone";
+    EXPECT_EQ(join(AddMachine(), 12345), DisconnectReason::LobbyGone) << "there is no such lobby";
     host.mService.SetLobbyJoinable(false);
-    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), 24u);
+    EXPECT_EQ(join(AddMachine(), host.mService.GetCurrentLobbyId()), DisconnectReason::JoiningClosed);
 }
 
 TEST_F(LinksTest, ThoseWhoGoAreMissedAtOnce)

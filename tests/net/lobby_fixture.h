@@ -246,7 +246,7 @@ protected:
         machine.mLobby.ShutdownLobby();
         NetAddress address;
         u16 port = 0;
-        u32 error = 0;
+        DisconnectReason error = {};
         StepUntil([&]
                   { return machine.mService.JoinPlatformLobby(found, address, port, error) == PlatformJoin::Ready; });
         return address;

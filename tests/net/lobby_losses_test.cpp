@@ -296,12 +296,8 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
         Owner,
         FormerOwner,
     };
-    enum Message : u8 // of SharedLobbyMessage
-    {
-        State = 2,
-        Ask = 5,
-        InviteToServer = 7,
-    };
+    constexpr u8 kState = u8(SharedLobbyMessage::State), kAsk = u8(SharedLobbyMessage::Ask),
+                 kLast = u8(SharedLobbyMessage::InviteToServer);
     for (u32 run = 0; run < 2 * (FormerOwner + 1); ++run)
     {
         const Role role = Role(run / 2);
@@ -354,7 +350,7 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
         const u64 lobby = host.mService.GetCurrentLobbyId();
         for (const auto &machine : mMachines)
         {
-            for (u8 message = 0; machine.get() != &speaker && message <= InviteToServer; ++message)
+            for (u8 message = 0; machine.get() != &speaker && message <= kLast; ++message)
             {
                 MemoryStream stream;
                 WriteStreamU8(stream, message);
@@ -362,11 +358,11 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
                 content.mLobby = lobby;
                 content.mVersion = 5000;
                 content.mSeats.GrowAndAppend({0, 1, {speaker.mNode.GetKey(), speaker.mNode.Lines().GetOwnAddress()}});
-                message == State ? WriteLobbyContent(stream, content) : WriteStreamBytes(stream, sizeof lobby, &lobby);
+                message == kState ? WriteLobbyContent(stream, content) : WriteStreamBytes(stream, sizeof lobby, &lobby);
                 const u8 rest[64] = {1}; // a number, and what else may follow
-                message == State ? void() : WriteStreamBytes(stream, sizeof rest, rest);
+                message == kState ? void() : WriteStreamBytes(stream, sizeof rest, rest);
                 speaker.mNode.Meet(machine->GetUser());
-                if (role != Owner || (message != State && message != Ask)) // the owner may kick anybody
+                if (role != Owner || (message != kState && message != kAsk)) // the owner may kick anybody
                 {
                     speaker.mNode.Lines().Send(machine->GetUser(), LineMessage::Lobby, stream.GetData(), true);
                 }

@@ -5,6 +5,7 @@
 #include "core/console/remote_requests.h"
 #include "core/console/run.h"
 #include "net/lobby/lobby_messages.h"
+#include "platform/system/password_proof.h"
 #include "tests/net/lobby_fixture.h"
 
 #include <algorithm>
@@ -53,7 +54,7 @@ struct RemoteConsoleTest : LobbyTest
         InitConsole();
         RegisterRemoteConsole();
         RegisterCommand(u"T.Count",
-                        [](bool)
+                        []
                         {
                             ++sRuns;
                             return ConsolePrint(u"one") && ConsolePrint(u"two");
@@ -106,7 +107,7 @@ TEST_F(RemoteConsoleTest, WhoKnowsThePasswordRunsCommandsOnTheHost)
 
     // Long lines arrive whole, in parts.
     static const std::u16string sText(300, u'x');
-    RegisterCommand(u"T.Long", [](bool) { return ConsolePrintLine(sText.c_str()); });
+    RegisterCommand(u"T.Long", [] { return ConsolePrintLine(sText.c_str()); });
     const std::u16string shown = Run(guest, u"T.Long");
     EXPECT_EQ(std::count(shown.begin(), shown.end(), u'x'), 2 * 300);
 }
@@ -157,12 +158,43 @@ TEST_F(RemoteConsoleTest, OthersAreDenied)
     EXPECT_EQ(sRuns, 1);
 }
 
+/// A host can't run an admin's command on another host by passing on its challenge.
+TEST_F(RemoteConsoleTest, AProofIsForOneHost)
+{
+    LobbyMachine &other = Add(), &admin = Add();
+    Host(other);
+    admin.mLobby.BeginListRefresh();
+    StepUntil([&] { return admin.mLobby.GetSearchState() == SearchState::Complete; });
+    const auto &found = admin.mLobby.GetSearchResults();
+    ASSERT_EQ(found.GetCount(), 2u);
+    admin.mLobby.JoinSearchResult(found.GetPlayerSlot(0)->mHost == other.GetUser() ? 0 : 1);
+    StepUntil([&] { return other.CountMembers() == 2 && admin.IsInLobby(); });
+
+    Talker host((*this)[0], u"secret"), member((*this)[1], u""), passesOn(other, u""), asked(admin, u"secret");
+    member.mIsSilent = passesOn.mIsSilent = true;
+    asked.UsePassword();
+    SendRemoteCommand(admin.mLobby, u"T.Count");
+    member.mLobby.SendLobbyMessage(LobbyMessage::CommandWanted, {});
+    Wait(0.2f);
+    other.mLobby.SendToMember(*other.mLobby.GetMembers()->FindLobbyMemberByUser(admin.GetUser()),
+                              LobbyMessage::CommandChallenge,
+                              member.mLast);
+    Wait(0.2f);
+    ASSERT_GT(passesOn.mLast.size(), sizeof(PasswordProof));
+    sPrinted.clear();
+    member.mLobby.SendLobbyMessage(LobbyMessage::Command, passesOn.mLast);
+    Wait(0.2f);
+    UpdateRemoteConsole(host.mLobby);
+    EXPECT_TRUE(sPrinted.starts_with(u"Player 2 has tried a wrong Rcon password|")) << sPrinted.size();
+    EXPECT_EQ(sRuns, 0);
+}
+
 TEST_F(RemoteConsoleTest, ACommandMayEndTheLobby)
 {
     static Lobby *sLobby;
     sLobby = &(*this)[0].mLobby;
     RegisterCommand(u"T.End",
-                    [](bool)
+                    []
                     {
                         sLobby->ShutdownLobby();
                         return ConsolePrint(u"done");

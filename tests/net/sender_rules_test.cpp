@@ -1,6 +1,7 @@
 #include "core/containers/dynamic_array.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/core/machine_table.h"
+#include "game/characters/actor_state.h"
 #include "game/characters/damage_event.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/explosion.h"
@@ -12,6 +13,7 @@
 #include "net/packets/sender_rules.h"
 #include "physics/collision/volume_shapes.h"
 #include "play/game_rules.h"
+#include "play/level_state.h"
 #include "tests/game/character_fixture.h"
 
 #include <functional>
@@ -189,6 +191,7 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
     {
         DamageEvent event = MakeDamageEvent(type, target.GetId(), 10, actor.GetId());
         event.mWeapon = weapon;
+        event.mPosition = target.GetPosition();
         event.mDirection = event.mNormal = {0, 0, 1};
         return CreateDamageEventMessage(event);
     };
@@ -282,6 +285,131 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         Post(again, deed.mAddress, id, mFriend);
         EXPECT_EQ(deed.mIsDone(), deed.mIsPossible) << deed.mName;
     }
+}
+
+/// A modified program can report any hit.
+TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
+{
+    Triangles world;
+    AddFloor(world, {-40, 0, -40}, 40, 2);
+    AddBox(world, {{-12, -8}, {-4, 0}, {4, 4.5f}}); // bullets pass half a metre
+    AddBox(world, {{8, 12}, {-4, 0}, {4, 7}});
+    LoadTestWorld(world);
+    Actor &shooter = AddCharacter(kFriend);
+    i32 shot = 0;
+    const auto hit = [&](GamePhysicalObject &target, f32 amount, bool isHead, f32 impulse)
+    {
+        DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), amount, shooter.GetId());
+        event.mWeapon = kRifle;
+        event.mShot = ++shot;
+        event.mHitsHead = isHead;
+        event.mImpulse = impulse;
+        event.mPosition = target.GetPosition() + kWorldUp;
+        event.mDirection = event.mNormal = {0, 0, 1};
+        const f32 before = target.GetHealth();
+        Post(CreateDamageEventMessage(event), target.GetId(), shooter.GetId(), mFriend);
+        return target.GetHealth() < before;
+    };
+    const auto tellRounds = [&](u32 rounds)
+    {
+        Post(CreateEntityMessage(MessageId::AmmoState, ItemPayload{kWeaponGroup, kRifle, rounds << 10}),
+             shooter.GetId(),
+             shooter.GetId(),
+             mFriend);
+    };
+    /// He stands there until nobody can see him elsewhere any more.
+    const auto stand = [&](f32 place)
+    {
+        shooter.SetPosition({place, 0, 0});
+        for (u32 i = 0; i < 50; ++i)
+        {
+            gFrameTimer.mGameClock += 0.11f;
+            shooter.RememberAimPoint();
+        }
+    };
+    const struct
+    {
+        const char *mName;
+        f32 mPlace, mInterval;
+        bool mFires;
+        u32 mLeast, mMost;
+    } cases[] = {{"without firing", 0, 0.5f, false, 0, 4},
+                 {"as fast as it fires", 0, 0.5f, true, 10, 10},
+                 {"through a thin wall", -10, 0.5f, true, 10, 10},
+                 {"through a thick wall", 10, 0.5f, true, 0, 0},
+                 {"all at once, as after a lost packet", 0, 0, true, 4, 6}};
+    for (const auto &[name, place, interval, fires, least, most] : cases)
+    {
+        Actor &target = AddCharacter(kNoEntity, {place, 0, 10});
+        stand(place);
+        shooter.mItems.RemoveAll();
+        shooter.mItems.GiveItem(kRifle); // two shots a second
+        tellRounds(10);
+        u32 hits = 0;
+        for (u32 rounds = 10; rounds > 0; --rounds)
+        {
+            gFrameTimer.mGameClock += interval;
+            hits += hit(target, 1, false, 0);
+            fires ? tellRounds(rounds - 1) : void();
+        }
+        EXPECT_GE(hits, least) << name;
+        EXPECT_LE(hits, most) << name;
+    }
+    stand(0);
+    PhysicsObject &crate = AddCrate({0, -1, 10}, BodyKind::Free, 5000);
+    EXPECT_FALSE(hit(crate, 1000, true, 0)) << "it has no head";
+    EXPECT_FALSE(hit(crate, 1, false, 1000)) << "no bullet is so heavy";
+    EXPECT_TRUE(hit(crate, 1, false, 0));
+
+    shooter.SetTeam(kOurs);
+    Actor &carrier = AddCharacter(kNoEntity, {10, 0, 10});
+    for (const f32 place : {10.0f, 0.0f})
+    {
+        stand(place);
+        carrier.mItems.GiveItem(kGrenade);
+        Post(CreateEntityMessage(MessageId::ItemCleared, KeyValuePayload{kItemGroup, i32(kGrenade)}),
+             carrier.GetId(),
+             shooter.GetId(),
+             mFriend);
+        Post(CreateExplosionMessage({.mDamageType = kBullet,
+                                     .mItem = kGrenade,
+                                     .mInstigator = shooter.GetId(),
+                                     .mShot = ++shot,
+                                     .mDamage = 50,
+                                     .mOuterRadius = 10,
+                                     .mPosition = carrier.GetPosition() + kWorldUp}),
+             ToGameSystem,
+             shooter.GetId(),
+             mFriend);
+        EXPECT_EQ(carrier.GetHealth() < 100, place == 0) << "a grenade on a belt";
+    }
+}
+
+TEST_F(SenderRules, NobodyIsThereSoonerThanARunner)
+{
+    constexpr f32 kTick = 0.1f, kWay = 70, kSprint = 7; // seconds, metres, metres a second
+    gLevelProgress.mState = LevelState::Play;
+    const auto run = [&](EntityId player, f32 stride, f32 speed)
+    {
+        Actor &runner = AddCharacter(player, {0, 0, -kWay / 2});
+        runner.mLastStateTime = gFrameTimer.mGameClock;
+        f32 time = 0;
+        while (runner.GetPosition().z < kWay / 2 - 0.01f && time < 20)
+        {
+            time += kTick;
+            gFrameTimer.mGameClock += kTick;
+            CharacterStateRecord record;
+            record.mVelocity = {0, 0, speed};
+            record.mPosition = {0, 0, std::min(runner.GetPosition().z + stride, kWay / 2)};
+            runner.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+            runner.SetPosition(runner.GetPosition() + runner.mStateVelocity * (kTick / 2)); // as told, for a while
+        }
+        return time;
+    };
+    EXPECT_NEAR(run(kFriend, kSprint * kTick / 2, kSprint), kWay / kSprint, 0.2f);
+    EXPECT_GT(run(kStranger, kWay, 0), kWay / kSprint - 1.5f) << "he leaps";
+    EXPECT_GT(run(kStranger, kWay, 1000), kWay / kSprint - 1.5f) << "and claims to fly";
+    EXPECT_GT(run(kStranger, kSprint * kTick, kSprint), kWay / kSprint - 1.5f) << "he runs on from where he is seen";
 }
 
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up

@@ -9,10 +9,13 @@
 #include "saves/users/local_user.h"
 #include "tests/support/test_clock.h"
 
+#include <arpa/inet.h>
 #include <cstring>
 #include <gtest/gtest.h>
 #include <memory>
+#include <netinet/in.h>
 #include <string>
+#include <sys/socket.h>
 #include <unistd.h>
 #include <vector>
 
@@ -290,6 +293,18 @@ TEST_F(SocketLinks, PlacesRunOutAndComeBack)
     EXPECT_EQ(mServer.mLink->GetPeerCount(), kMostSocketPeers);
 }
 
+/// Calls from an address of its own, as one machine can have several.
+static i32 CallFrom(u32 address, const SocketAddress &server)
+{
+    const i32 socket = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    sockaddr_in place = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(address)}, .sin_zero = {}};
+    EXPECT_EQ(bind(socket, reinterpret_cast<const sockaddr *>(&place), sizeof place), 0);
+    place.sin_addr.s_addr = htonl(server.mAddress);
+    place.sin_port = htons(server.mPort);
+    (void)connect(socket, reinterpret_cast<const sockaddr *>(&place), sizeof place);
+    return socket;
+}
+
 TEST_F(SocketLinks, SilentCallersKeepNobodyOut)
 {
     const SocketAddress server = {kThisMachine, mServer.mLink->GetPort()};
@@ -299,7 +314,22 @@ TEST_F(SocketLinks, SilentCallersKeepNobodyOut)
         silent.push_back(CallStream(server));
         RunUntil([] { return false; }, 2);
     }
-    for (u32 i = 0; i < kMostSocketPeers; ++i)
+    for (u32 i = 0; i < 8; ++i)
+    {
+        mMembers.push_back(std::make_unique<Member>());
+        StreamLink &link = *mMembers.back()->mLink;
+        EXPECT_TRUE(link.Connect({.mIPv4 = kThisMachine}, server.mPort, BytesOf("let me in")));
+        for (u32 frame = 0; frame < 5; ++frame)
+        {
+            for (u32 caller = 0; caller < 16; ++caller)
+            {
+                silent.push_back(CallFrom(kThisMachine + 1 + caller % 4, server));
+            }
+            RunUntil([] { return false; }, 1);
+        }
+        EXPECT_EQ(link.GetState(), LinkState::Connected) << i;
+    }
+    for (u32 i = 8; i < kMostSocketPeers; ++i)
     {
         EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected) << i;
         silent.push_back(CallStream(server));

@@ -14,10 +14,11 @@ namespace
 /// A program that can speak like a node.
 struct Stranger
 {
-    Stranger()
+    explicit Stranger(u32 address = kThisMachine)
     {
         SocketResult result;
-        mSocket = OpenDatagramSocket({.mLocal = {kThisMachine, 0}}, result);
+        mSocket = OpenDatagramSocket({.mLocal = {address, 0}, .mMayBroadcast = true}, result);
+        GetSocketAddress(mSocket, mAddress);
     }
     ~Stranger() { CloseSocket(mSocket); }
 
@@ -36,7 +37,124 @@ struct Stranger
     }
 
     i32 mSocket;
+    SocketAddress mAddress;
 };
+
+/// Hears what all are asked.
+struct Ear
+{
+    Ear()
+    {
+        SocketResult result;
+        const u16 port = u16(27100 + u32(getpid()) % 5000);
+        mSocket = OpenDatagramSocket({.mLocal = {kThisMachineBroadcast, port}, .mSharesPort = true}, result);
+        GetSocketAddress(mSocket, mAddress);
+    }
+    ~Ear() { CloseSocket(mSocket); }
+
+    i32 mSocket;
+    SocketAddress mAddress;
+};
+}
+
+/// Returns a call of that user, as anybody who overhears it can keep it.
+static std::vector<u8> RecordCall(u32 number, const TestNode &called)
+{
+    Stranger stranger;
+    TestNode caller(number);
+    caller.mNode.Lines().Learn({called.mNode.GetKey(), stranger.mAddress});
+    EXPECT_TRUE(caller.mNode.Lines().Call(called.GetUser()));
+    return stranger.Receive();
+}
+
+TEST_F(NodesTest, OldCallsKeepNoFriendsApart)
+{
+    LoseDatagrams(0);
+    for (const u32 round : {0u, 1u, 2u, 3u})
+    {
+        mNodes.clear();
+        TestNode &one = Add(), &two = Add();
+        const bool isFirst = (one.GetUser() < two.GetUser()) == (round % 2 == 0); // the lower id counts if both call
+        TestNode &caller = isFirst ? one : two, &victim = isFirst ? two : one;
+        TestNode &host = round < 2 ? caller : victim, &guest = round < 2 ? victim : caller;
+        const u32 number = mLastNumber - isFirst;
+        const std::vector<u8> calls[] = {RecordCall(number, victim), RecordCall(number, victim)};
+        ASSERT_GT(calls[1].size(), 200u);
+        Stranger stranger(kThisMachine + 8);
+        const auto repeat = [&]
+        {
+            for (const std::vector<u8> &call : calls)
+            {
+                stranger.Send(victim.mNode.Lines().GetOwnAddress(), call);
+            }
+        };
+        host.Lobbies().Create(true, 4);
+        StepUntil([&] { return host.mLobby != 0; });
+        guest.Lobbies().Search({});
+        StepUntil([&] { return repeat(), guest.mFoundCount >= 0; });
+        guest.Lobbies().Join(host.mLobby);
+        EXPECT_LT(StepUntil([&] { return repeat(), !guest.mEntries.empty(); }, 20), 3) << round;
+        EXPECT_EQ(host.CountMembers(), 2u) << round;
+    }
+}
+
+/// The address that a call seems to come from may be somebody else's.
+TEST_F(NodesTest, ACallBringsOneAnswer)
+{
+    LoseDatagrams(0);
+    TestNode &node = Add();
+    const std::vector<u8> call = RecordCall(500, node);
+    Stranger stranger;
+    stranger.Send(node.mNode.Lines().GetOwnAddress(), call);
+    StepUntil([] { return false; });
+    EXPECT_LT(stranger.Receive().size(), call.size() * 3 / 2);
+    EXPECT_TRUE(stranger.Receive().empty());
+}
+
+/// Somebody answers each search at once for more people than a list holds, and asks the host without end.
+TEST_F(NodesTest, MadeUpPeopleAndQuestionsHideNoGame)
+{
+    LoseDatagrams(0);
+    Gather(1);
+    TestNode &guest = Add();
+    const Ear ear;
+    Stranger stranger(kThisMachine + 8);
+    std::vector<u8> asked(24);
+    bool hasAnswered = false;
+    const auto bother = [&]
+    {
+        u32 size;
+        SocketAddress asker;
+        while (ReceiveDatagram(ear.mSocket, {asked.data(), 24}, size, asker) == SocketResult::Done)
+        {
+            for (u32 i = 0; i < 256 && !hasAnswered && !(asker == stranger.mAddress); ++i)
+            {
+                MemoryStream answer;
+                const u32 key[sizeof(PublicKey) / 4] = {i};
+                const u8 name[OnlinePerson::kNameSize] = {'x'}, noLobby[9] = {};
+                WriteStreamU32(answer, u32(LineWord::Presence));
+                WriteStreamBytes(answer, 8, &asked[8]);
+                WriteStreamBytes(answer, sizeof key, key);
+                WriteStreamBytes(answer, sizeof name, name);
+                WriteStreamBytes(answer, sizeof noLobby, noLobby);
+                stranger.Send(asker, {answer.GetData().begin(), answer.GetData().end()});
+            }
+            hasAnswered = hasAnswered || !(asker == stranger.mAddress);
+        }
+        for (u32 i = 0; i < 100; ++i)
+        {
+            asked[9] ^= 1; // not the guest's own question
+            stranger.Send(ear.mAddress, asked);
+        }
+    };
+    for (u32 search = 0; search < 3; ++search)
+    {
+        guest.mFoundCount = -1;
+        hasAnswered = false;
+        guest.Lobbies().Search({});
+        StepUntil([&] { return bother(), guest.mFoundCount >= 0; });
+        EXPECT_EQ(guest.mFoundCount, 1) << search;
+    }
 }
 
 TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
@@ -49,10 +167,8 @@ TEST_F(NodesTest, NothingOfWhatAStrangerSaysCounts)
     // The stranger obtains a real call by posing as somebody else, and replays it to the others: complete, truncated
     // and changed.
     Stranger stranger;
-    SocketAddress address;
-    GetSocketAddress(stranger.mSocket, address);
     const SigningKey friendKey = MakeTestKey(500);
-    const u64 friendUser = mNodes[1]->mNode.Lines().Learn({friendKey.mPublic, address});
+    const u64 friendUser = mNodes[1]->mNode.Lines().Learn({friendKey.mPublic, stranger.mAddress});
     mNodes[1]->mNode.SendPacket(friendUser, {friendKey.mSecret, 4}, PacketKind::Reliable);
     Step();
     const std::vector<u8> call = stranger.Receive();
@@ -246,9 +362,7 @@ TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
     LoseDatagrams(0);
     Gather(1);
     TestNode &owner = *mNodes[0], &guest = Add();
-    SocketResult result;
-    const u16 port = u16(27100 + u32(getpid()) % 5000);
-    const i32 ear = OpenDatagramSocket({.mLocal = {kThisMachineBroadcast, port}, .mSharesPort = true}, result);
+    const Ear ear;
     Stranger stranger;
     guest.Lobbies().Search({});
     StepUntil(
@@ -257,7 +371,7 @@ TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
             u8 question[24];
             u32 size;
             SocketAddress asker;
-            while (ReceiveDatagram(ear, question, size, asker) == SocketResult::Done)
+            while (ReceiveDatagram(ear.mSocket, question, size, asker) == SocketResult::Done)
             {
                 LobbyContent content;
                 content.mLobby = owner.mLobby;
@@ -277,7 +391,6 @@ TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
             }
             return guest.mFoundCount >= 0;
         });
-    CloseSocket(ear);
     ASSERT_EQ(guest.mFoundCount, 1);
     guest.Lobbies().Join(owner.mLobby);
     EXPECT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 0.5f);
@@ -307,7 +420,7 @@ TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
 
 static void AskToJoin(TestNode &guest, TestNode &owner, u32 number)
 {
-    u8 join[13] = {}; // SharedLobbyMessage::Join, lobby, number
+    u8 join[13] = {u8(SharedLobbyMessage::Join)}; // lobby, number
     memcpy(join + 1, &owner.mLobby, sizeof owner.mLobby);
     memcpy(join + 9, &number, sizeof number);
     guest.mNode.Lines().Learn({owner.mNode.GetKey(), owner.mNode.Lines().GetOwnAddress()});
@@ -345,7 +458,7 @@ static void TellOfLobby(TestNode &stranger, TestNode &victim, u32 number)
         content.mSeats.GrowAndAppend({0, number, {node->mNode.GetKey(), {kThisMachine, 9}}});
     }
     MemoryStream stream;
-    WriteStreamU8(stream, 2); // SharedLobbyMessage::State
+    WriteStreamU8(stream, u8(SharedLobbyMessage::State));
     WriteLobbyContent(stream, content);
     EXPECT_TRUE(stranger.mNode.Lines().Send(victim.GetUser(), LineMessage::Lobby, stream.GetData(), true));
 }

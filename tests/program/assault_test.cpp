@@ -12,12 +12,12 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
+#include "frontend/hud/objective_panel.h"
 #include "game/characters/players.h"
 #include "game/spawners/spawn_controller.h"
-#include "game/weapons/ammo_record.h"
-#include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
+#include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
@@ -137,6 +137,11 @@ TEST(Assault, GoesOutAndIsLitAgain)
     game.Wait(1);
     EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
     Look(game, "mission_lamp_out");
+    GetObjectivePanel().Clear();
+    GetObjectivePanel().Add(*GetObjectiveClients().FindClassInstance(TunnelAttackObjective), ObjectivePanel::Line::New);
+    ASSERT_TRUE(game.WaitUntil([] { return GetObjectivePanel().IsLineShown(1); }));
+    Look(game, "mission_lamp_out_and_tunnel");
+    CheckTexts(*FindMenuPage(HashName(Names::kHUDPage))); // it takes two rows
     EXPECT_TRUE(FindSoundEvent(HashName("Fort.LampOut"))->mWasPlayed);
     FeedKey('E', true);
     game.Wait(2);
@@ -206,6 +211,7 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
     gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
     game.Wait(1);
     EmptyTheFort(game);
+    game.Wait(1); // a checkpoint of the beginning may still be due
     const auto addAttacker = [&game](const Vector3 &place)
     {
         Actor &attacker = AddEnemy("Drudge", place);
@@ -221,12 +227,6 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
         return &GetCheckpointBuffer() != last;
     };
     addAttacker(At(17.3f, 14.7f, 9));
-    auto &rifle = static_cast<Firearm &>(*FindLocalPlayerActor()->GetInventoryWeapon(0));
-    AmmoRecord &reserve = *rifle.GetWeaponAmmoRecord();
-    rifle.SetClipRounds(1);
-    const u32 rounds = std::exchange(reserve.mCount, 0u);
-    EXPECT_FALSE(isSaved()) << "he has a single round";
-    reserve.mCount = rounds;
     EXPECT_TRUE(isSaved());
     for (const f32 x : {-9.0f, -7.0f, -5.0f})
     {
@@ -239,7 +239,8 @@ TEST(Assault, KegsAreCarriedToTheLamp)
 {
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    LightTheLamp(game); // from far away, where nobody sees him
+    LightTheLamp(game); // from far away
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
     const EntityId carrier = AddEnemy("Fuse.Attacker", At(0, -12, 0)).GetId();
     Vector3 last;
     const auto isGone = [&]

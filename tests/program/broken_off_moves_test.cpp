@@ -502,7 +502,7 @@ void ExpectHeObeys(Stage &stage)
     }
     EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
     EXPECT_TRUE(soldier.IsAlive());
-    EXPECT_FALSE(soldier.IsInMove()) << soldier.GetCurrentMoveKind();
+    EXPECT_FALSE(soldier.IsInMove()) << i32(soldier.GetCurrentMoveKind());
     EXPECT_FALSE(soldier.IsRagdoll());
     EXPECT_FALSE(soldier.mFlags.mIsHeldByBulletCam);
     stage.Put({0, 0, -9}, kNorth);

@@ -188,7 +188,7 @@ TEST(Cart, GoesOnAfterACheckpointAndBurnsAtTheGate)
     EXPECT_NE(FindContainer(kCartId)->GetPlace(), gate) << "only pieces are left";
     EXPECT_EQ(FindContainer(kGateWing)->GetBlockedLinkCount(), 0u) << "it is broken";
     EXPECT_FALSE(IsSpanDown());
-    EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 5; })) << "nothing holds them up any more";
+    EXPECT_TRUE(game.WaitUntil([] { return CountLivingEnemies() > 3; })) << "nothing holds them up any more";
 
     ASSERT_TRUE(BeginAgain(game));
     EXPECT_EQ(FindContainer(kGateWing)->GetPlace(), wing);

@@ -165,8 +165,8 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
     Put(GetPlayer(), At(4, -7, 0), south);
     ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
     Use();
-    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::StealthKill));
-    ASSERT_EQ(FindActorClient(guard)->GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), MoveKind::StealthKill);
+    ASSERT_EQ(FindActorClient(guard)->GetCurrentMoveKind(), MoveKind::StealthKill);
     Play(0.45f);
     Show("company_1_kill");
     Play(1.9f);
@@ -183,7 +183,7 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
 
     ASSERT_TRUE(IsOffered(MoveKind::GrabBody));
     Use();
-    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::GrabBody));
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), MoveKind::GrabBody);
     Play(0.7f);
     Show("company_3_grab");
     Play(2);
@@ -267,7 +267,7 @@ TEST_F(Company, UsesWhatThePlayerLooksAt)
         look(kSides[i]);
         EXPECT_EQ(FindThingInReach(GetPlayer())->GetId(), weapons[i]);
         Use();
-        EXPECT_EQ(FindActorClient(enemies[i])->GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+        EXPECT_EQ(FindActorClient(enemies[i])->GetCurrentMoveKind(), MoveKind::StealthKill);
         Play(2.5f);
         EXPECT_TRUE(HasWeapon());
     }
@@ -584,7 +584,7 @@ TEST_F(Company, AimsOnlyWithFreeHands)
     Play(0.5f);
     ASSERT_TRUE(openScope());
     mGame.PressKey(kKeySpace);
-    if (GetPlayer().GetCurrentMoveKind() == i32(MoveKind::Vault))
+    if (GetPlayer().GetCurrentMoveKind() == MoveKind::Vault)
     {
         Play(0.5f);
         EXPECT_TRUE(isOutside());
@@ -769,7 +769,7 @@ TEST_F(Company, SticksTurnSlowerOverAnEnemy)
 TEST_F(Company, NonsenseLeavesNobodyHeld)
 {
     Nonsense nonsense(7);
-    std::set<i32> seen; // of moves, so that we know that something has happened
+    std::set<MoveKind> seen; // of moves, so that we know that something has happened
     for (u32 step = 0; step < 350; ++step)
     {
         const EntityId whom = nonsense.FindAnybody();
@@ -895,7 +895,7 @@ TEST_F(Company, WhoIsShotWhileHeKillsFromBehindGoesDown)
     ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
     Use();
     Play(0.3f);
-    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), MoveKind::StealthKill);
     Strike(GetPlayer());
     Play(4);
     EXPECT_TRUE(GetPlayer().IsDowned());

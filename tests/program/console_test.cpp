@@ -74,8 +74,8 @@ TEST_F(ConsoleInTheGame, AnswersByItsRules)
         // Types of names that the game itself has no typable example of.
         const ConsolePermissionScope scope(kConsoleInputLine);
         SetConsoleVariableHelp(RegisterStringVariable(u"Test.Name", sName, std::size(sName)), "Who plays");
-        RegisterUnsignedCommand(u"Test.Count", [](i32, bool, bool) { return true; });
-        RegisterFloatCommand(u"Test.Scale", [](f32, bool, bool) { return true; });
+        RegisterUnsignedCommand(u"Test.Count", [](i32, bool) { return true; });
+        RegisterFloatCommand(u"Test.Scale", [](f32, bool) { return true; });
     }
     const std::pair<const char *, const char *> kLines[] = {
         {"? clear", "Clear\n    Clears the console.\n"},

@@ -187,7 +187,7 @@ TEST(Controls, HandsDoOneThingAtATime)
     soldier.Hold({}, 12);
     ASSERT_TRUE(reload());
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     soldier.Hold({}, 12);
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "he needs the hand on the wall";

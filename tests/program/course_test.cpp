@@ -48,14 +48,14 @@ void Crawl(Soldier &soldier)
 void Vault(Soldier &soldier)
 {
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     soldier.Hold({}, 9);
 }
 
 void ClimbOnTheCrate(Soldier &soldier)
 {
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Mantle));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Mantle);
     soldier.Hold({}, 10);
 }
 
@@ -72,7 +72,7 @@ void HideRoundTheCorner(Soldier &soldier)
 void Climb(Soldier &soldier)
 {
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::ClimbUp));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::ClimbUp);
     soldier.Hold({}, 14);
 }
 

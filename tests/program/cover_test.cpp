@@ -101,7 +101,7 @@ TEST(Cover, HasALeftEndAndATopToVault)
     EXPECT_GT(soldier.GetPlace().x, before + 0.4f);
     EXPECT_NEAR(soldier.GetPlace().z, -0.47f, 0.03f);
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     soldier.Hold({}, 8);
     EXPECT_GT(soldier.GetPlace().z, 0.8f);
     EXPECT_TRUE(soldier.Get().IsStanding());
@@ -109,7 +109,7 @@ TEST(Cover, HasALeftEndAndATopToVault)
     // Pressing the key again on the way to the cover cancels it.
     soldier.Put(kBehindRuin, kNorth);
     soldier.Tap('Q');
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::EnterCover));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::EnterCover);
     soldier.Tap('Q');
     soldier.Hold({}, 8);
     EXPECT_EQ(GetStance(soldier), Stance::None);
@@ -139,7 +139,7 @@ TEST(Cover, GoesRoundAnInnerCorner)
     for (i32 frame = 0; frame < 120; ++frame)
     {
         soldier.Frames(1);
-        hasTurned |= soldier.Get().GetCurrentMoveKind() == i32(MoveKind::CornerTurn);
+        hasTurned |= soldier.Get().GetCurrentMoveKind() == MoveKind::CornerTurn;
     }
     FeedKey('D', false);
     EXPECT_TRUE(hasTurned);
@@ -177,7 +177,7 @@ TEST(Soldier, ClimbsOutOfTheCellar)
     Soldier soldier(60);
     soldier.Put({-0.7f, 2.3f, 8.3f}, kWest);
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::ClimbUp));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::ClimbUp);
     soldier.Hold({}, 16);
     EXPECT_NEAR(soldier.GetPlace().y, 0, 0.05f);
     EXPECT_LT(soldier.GetPlace().x, -1.6f);

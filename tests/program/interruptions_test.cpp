@@ -108,7 +108,7 @@ void Obeys(GameDriver &game, const std::string &what)
     ASSERT_TRUE(soldier);
     EXPECT_TRUE(soldier->IsAlive());
     const PlayerController &controller = *soldier->GetPlayerController();
-    EXPECT_EQ(soldier->GetCurrentMoveKind(), 0);
+    EXPECT_EQ(soldier->GetCurrentMoveKind(), MoveKind::Other);
     EXPECT_FALSE(soldier->mFlags.mIsHeldByBulletCam);
     EXPECT_EQ(soldier->mTurret, kNoEntity);
     EXPECT_EQ(soldier->mPartner, kNoEntity);

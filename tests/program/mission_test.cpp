@@ -9,10 +9,12 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/hud/objective_markers.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/players.h"
+#include "gui/elements/image_element.h"
 #include "render/core/view.h"
 #include "tests/entity/logic_fixture.h"
 #include "tests/program/fort_people.h"
@@ -160,6 +162,14 @@ TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
     };
     EXPECT_EQ(countComing(At(0, -44, 0)), 0u) << "before the bridge";
     EXPECT_GT(countComing(At(5, -18, 0)), 0u) << "before the gate";
+    PutPlayer(At(0, -36, 0), kFortWell);
+    game.Wait(8);
+    u32 inside = 0;
+    for (const Actor *actor : GetActors())
+    {
+        inside += actor->mSpawner == kFirstSpawner && actor->GetPosition().z > -13;
+    }
+    EXPECT_EQ(inside, 4u) << "half of them wait in the yard";
 }
 
 TEST(Mission, ShowsTheMap)
@@ -251,6 +261,16 @@ TEST(Mission, SignsNeverJump)
         EXPECT_EQ(FindScreenPlace(level, picture, area, {12, height, -16}).mPoint.x, area.mMax.x)
             << "the way to turn, not below the sights";
     }
+}
+
+TEST(Mission, NoNameLiesOnAnArrow)
+{
+    ImageElement arrow;
+    arrow.SetScreenRect({{}, {46, 46}});
+    DrawnSigns drawn;
+    drawn.DrawArrow(arrow, {{28, 300}, false, -kPi / 2}, 1);
+    EXPECT_FALSE(drawn.Take({60, 290}, {100, 26}));
+    EXPECT_TRUE(drawn.Take({110, 290}, {100, 26}));
 }
 
 using ObjectivePanelTest = LogicTest;

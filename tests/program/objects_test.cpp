@@ -306,7 +306,7 @@ TEST(ObjectsInTheFort, WhatIsCollectedIsTakenAndRefillsFillUpAWeapon)
     AmmoRecord &rounds = *static_cast<const Firearm *>(player.GetCurrentWeapon())->GetWeaponAmmoRecord();
     rounds.mCount = 3;
     game.HoldKey('E', 0.3f);
-    EXPECT_EQ(player.GetCurrentMoveKind(), i32(MoveKind::UseCrate));
+    EXPECT_EQ(player.GetCurrentMoveKind(), MoveKind::UseCrate);
     EXPECT_EQ(rounds.mCount, 3u) << "his hand isn't there yet";
     game.Wait(2, 0.05f);
     EXPECT_EQ(player.GetCurrentWeapon()->GetId(), HashName("rifle"));

@@ -225,20 +225,19 @@ static void RegisterRowCommands()
     sChosenRow = -1;
     sRefreshCount = 0;
     RegisterUnsignedCommand(u"Test.RowName",
-                            [](i32 row, bool, bool showHelp)
-                            { return showHelp || (row < 40 && ConsolePrintLine(u"A game with a rather long name")); });
+                            [](i32 row, bool)
+                            { return (row < 40 && ConsolePrintLine(u"A game with a rather long name")); });
     RegisterUnsignedCommand(u"Test.RowNumber",
-                            [](i32 row, bool, bool showHelp)
+                            [](i32 row, bool)
                             {
                                 char16_t text[8];
                                 FormatWideString(text, std::size(text), u"%d", row);
-                                return showHelp || (row < 40 && ConsolePrintLine(text));
+                                return (row < 40 && ConsolePrintLine(text));
                             });
     RegisterUnsignedCommand(u"Test.IsRowEven",
-                            [](i32 row, bool, bool showHelp)
-                            { return showHelp || (row < 40 && ConsolePrintLine(row % 2 ? u"0" : u"1")); });
-    RegisterIntCommand(u"Test.Choose", [](i32 row, bool, bool) { return (sChosenRow = row) >= 0; });
-    RegisterCommand(u"Test.Refresh", [](bool) { return ++sRefreshCount > 0; });
+                            [](i32 row, bool) { return (row < 40 && ConsolePrintLine(row % 2 ? u"0" : u"1")); });
+    RegisterIntCommand(u"Test.Choose", [](i32 row, bool) { return (sChosenRow = row) >= 0; });
+    RegisterCommand(u"Test.Refresh", [] { return ++sRefreshCount > 0; });
 }
 
 TEST(Pages, ScrollThroughListsWithEveryDevice)

@@ -154,7 +154,7 @@ TEST(PlayerControl, VaultsAsLowAsHeIs)
     soldier.Hold({}, 6);
     const f32 low = GetEyes(soldier.Get()).y;
     soldier.Tap(kKeySpace);
-    ASSERT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    ASSERT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     EXPECT_NEAR(GetEyes(soldier.Get()).y, low, 0.3f) << "he doesn't begin standing";
     Look(soldier.mGame, "vaults_low");
     soldier.Frames(70);

@@ -122,7 +122,7 @@ TEST_F(ShortCuts, HuntersComeOverTheWall)
     mGame.Wait(0.1f);
     GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
     const auto vaults = [id]
-    { return FindActorClient(id) && FindActorClient(id)->GetCurrentMoveKind() == i32(MoveKind::Vault); };
+    { return FindActorClient(id) && FindActorClient(id)->GetCurrentMoveKind() == MoveKind::Vault; };
     EXPECT_TRUE(mGame.WaitUntil(vaults));
 }
 }

@@ -211,6 +211,7 @@ TEST_F(Siege, GateIsRaisedByAttackersAndLetDownAgain)
     const auto isUp = [] { return GetTriggerOffer().mPrompt != nullptr; };
     EXPECT_TRUE(game.WaitUntil(isUp));
     EXPECT_GT(GetGateHeight(), 2.3f);
+    EmptyTheFort(game); // there is only room for so many
     EXPECT_TRUE(game.WaitUntil([] { return CountFrom(kGateStragglers) > 1; })) << "more and more come";
     EmptyTheFort(game);
     SaveAndLoad();
@@ -265,6 +266,8 @@ TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)
     EXPECT_TRUE(!FindActor(victim) || FindActor(victim)->GetHealth() <= 0);
     EXPECT_FALSE(IsOpen(kCellar, kTunnel));
     EXPECT_EQ(GetObjectives().FindClassInstance(TunnelAttackObjective)->mContent.mState, ObjectiveState::Completed);
+    EXPECT_EQ(GetObjectives().FindClassInstance(WallAttackObjective)->mContent.mState, ObjectiveState::Ready)
+        << "the next ones set out at once";
     game.Wait(30);
     EXPECT_FALSE(FindSomebodyIn({0.4f, 8, 9, 13.5f, -3.5f, -0.5f})) << "nobody comes that way any more";
     SaveAndLoad();

@@ -145,9 +145,8 @@ private:
         const Bounds lens = {{-kCamera, kCamera}, {-kCamera, kCamera}, {-kCamera, kCamera}};
         EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
         // When he vaults a wall, his position passes through it while the clip carries him over.
-        const i32 move = Get().GetCurrentMoveKind();
-        const bool isVaulting =
-            move == i32(MoveKind::Vault) || move == i32(MoveKind::Mantle) || move == i32(MoveKind::ClimbUp);
+        const MoveKind move = Get().GetCurrentMoveKind();
+        const bool isVaulting = move == MoveKind::Vault || move == MoveKind::Mantle || move == MoveKind::ClimbUp;
         const Bounds chest = {{-kBody, kBody}, {-1, -0.5f}, {-kBody, kBody}};
         EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
     }

@@ -175,7 +175,7 @@ TEST(Soldier, FallsAndLands)
     for (i32 frame = 0; frame < 90; ++frame)
     {
         soldier.Frames(1);
-        hasFallen |= soldier.Get().GetCurrentMoveKind() == i32(MoveKind::Fall);
+        hasFallen |= soldier.Get().GetCurrentMoveKind() == MoveKind::Fall;
     }
     EXPECT_TRUE(hasFallen);
     EXPECT_FALSE(soldier.Get().IsInMove());
@@ -253,9 +253,9 @@ TEST(Soldier, VaultsALowWall)
     Soldier soldier(60);
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
     soldier.Tap(kKeySpace);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     soldier.Frames(70);
-    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), 0);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Other);
     EXPECT_GT(soldier.GetPlace().z, 3.9f);
     EXPECT_NEAR(soldier.GetPlace().y, 0, 0.02f);
     // And he walks on.

@@ -273,9 +273,41 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 
-/// Players who look up see the sky, not the bench beside them from below, and can turn round without a leap. They are
-/// told that mines need the ground, whether they have already selected one or not.
-TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
+/// Players are told that mines need the ground, whether they have already selected one or not.
+TEST_F(Drive, TakesNoMines)
+{
+    ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
+    const Vehicle &lorry = *FindVehicle(kLorry);
+    const Matrix3 turn = lorry.GetOrientation();
+    const ActorClient &player = *FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    const auto isTold = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt && prompt->mTextKey == HashName("Item.NoGround") && GetPromptText(*prompt);
+    };
+    EXPECT_FALSE(isTold());
+    mGame->PressKey('5');
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isTold(); }));
+    mGame->PressKey('5');
+    mGame->Wait(0.5f);
+    EXPECT_FALSE(isTold());
+    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+    mGame->Wait(1);
+    const Item *mine = player.GetSelectedItem();
+    ASSERT_TRUE(mine && mine->GetKind() == ItemKind::Placeable);
+    const u32 count = mine->GetCount();
+    mGame->HoldKey('G', 0.3f);
+    EXPECT_TRUE(mGame->WaitUntil(isTold));
+    mGame->Wait(2);
+    EXPECT_EQ(mine->GetCount(), count);
+}
+
+/// Players who look up see the sky, not the bench beside them from below, and can turn round without a leap.
+TEST_F(Drive, KeepsTheCameraAboveItsBenches)
 {
     constexpr f32 kBenchTop = 1.59f; // metres above the wheels' lowest point
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
@@ -301,29 +333,6 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenchesAndTakesNoMines)
         largest = std::max(largest, yaw > kPi ? Length3(camera.mPosition - before) : 0);
     }
     EXPECT_LT(largest, 0.2f) << "it leaps while he turns round";
-
-    const auto isTold = []
-    {
-        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
-        return prompt && prompt->mTextKey == HashName("Item.NoGround") && GetPromptText(*prompt);
-    };
-    EXPECT_FALSE(isTold());
-    mGame->PressKey('5');
-    EXPECT_TRUE(mGame->WaitUntil(isTold));
-    gLogicHooks.mPlaceObject(player.GetId(), TestRoad::GetPlace(30, 4), {});
-    EXPECT_TRUE(mGame->WaitUntil([&] { return !isTold(); }));
-    mGame->PressKey('5');
-    mGame->Wait(0.5f);
-    EXPECT_FALSE(isTold());
-    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
-    mGame->Wait(1);
-    const Item *mine = player.GetSelectedItem();
-    ASSERT_TRUE(mine && mine->GetKind() == ItemKind::Placeable);
-    const u32 count = mine->GetCount();
-    mGame->HoldKey('G', 0.3f);
-    EXPECT_TRUE(mGame->WaitUntil(isTold));
-    mGame->Wait(2);
-    EXPECT_EQ(mine->GetCount(), count);
 
     // While he climbs down its side, the camera follows over the boards, and the lorry doesn't push it to his neck.
     const ThirdPersonCamera &camera = *player.GetCharacterCamera();

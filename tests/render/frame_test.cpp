@@ -131,8 +131,8 @@ TEST_F(Frame, SupersampledSceneComesDownToTheWindowsSize)
     }
     EXPECT_EQ(Capture().mWidth, 101u);
     EXPECT_EQ(GetSupersamplingLevel(), 1u);
-    EXPECT_FALSE(SupersamplingCommand(3, false, false));
-    EXPECT_TRUE(SupersamplingCommand(2, false, false));
+    EXPECT_FALSE(SupersamplingCommand(3, false));
+    EXPECT_TRUE(SupersamplingCommand(2, false));
     EXPECT_EQ(GetFrameSize().mWidth, 202);
     EXPECT_TRUE(SetSupersamplingScale(1.005f));
     EXPECT_EQ(GetFrameSize().mScale, 1);

@@ -2,6 +2,7 @@
 // all machines.
 
 #include "data/fort/fort_plan.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/loadout.h"
 #include "game/objects/containers/container_client.h"
@@ -10,6 +11,7 @@
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/volume_shapes.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "tests/together/friends.h"
 
@@ -75,6 +77,90 @@ TEST_F(Together, GuestsShootTheDead)
     Hold(1, 'R', 0.1f);
     mParty->Wait(4); // loading takes three: others hear of his rounds when it is over
     ExpectSameWorld("after loading");
+    ExpectSilence();
+}
+
+/// The host believes each hit that the guest's machine has seen: on somebody who stands, who runs, and from a mounted
+/// gun.
+TEST_F(Together, HitsCountOverABadLine)
+{
+    static u32 sSeen, sCounted;
+    static decltype(gMessageHooks.mSendToHost) sSendToHost;
+    static decltype(gMessageHooks.mSendToAllClients) sSendToAllClients;
+    Begin(2);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        Get(i).Do(
+            [i](GameDriver &)
+            {
+                SetWire({.mDelay = 0.2f, .mLoss = 0.05f}, i + 1);
+                gGameSettings.mOptions.mFriendlyFire = true;
+            });
+    }
+    Guest().Do(
+        [](GameDriver &)
+        {
+            sSendToHost = gMessageHooks.mSendToHost;
+            gMessageHooks.mSendToHost = [](const EntityMessage &message)
+            {
+                sSeen += message.mId == MessageId::PackedDamage;
+                sSendToHost(message);
+            };
+        });
+    Host().Do(
+        [](GameDriver &)
+        {
+            sSendToAllClients = gMessageHooks.mSendToAllClients;
+            gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
+            {
+                sCounted += message.mId == MessageId::PackedDamageTaken;
+                sSendToAllClients(message);
+            };
+        });
+    const auto shoot = [&](const char *at, bool runs, u32 least)
+    {
+        for (u32 frame = 0; frame < 240; ++frame)
+        {
+            Host().Do(
+                [runs, frame](GameDriver &)
+                {
+                    FindActor(FindLocalCharacter())->SetHealth(1000);
+                    FeedKey(frame / 30 % 2 == 0 ? 'W' : 'S', runs);
+                    FeedKey(frame / 30 % 2 == 0 ? 'S' : 'W', false);
+                });
+            Guest().Do(
+                [frame, id = mCharacters[0]](GameDriver &)
+                {
+                    const Vector3 chest = FindActorClient(id)->GetPosition() + kWorldUp * 1.2f;
+                    FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                        Normalised(chest - GetCurrentView().mPosition));
+                    FeedMouseButton(0, frame % 20 < 18);
+                });
+            mParty->Frame();
+        }
+        Guest().Do([](GameDriver &) { FeedMouseButton(0, false); });
+        Host().Do(
+            [](GameDriver &)
+            {
+                FeedKey('W', false);
+                FeedKey('S', false);
+            });
+        mParty->Wait(3);
+        const u32 seen = Guest().Ask([](GameDriver &) { return std::exchange(sSeen, 0); });
+        EXPECT_GE(seen, least) << at;
+        EXPECT_EQ(Host().Ask([](GameDriver &) { return std::exchange(sCounted, 0); }), seen) << at;
+    };
+    Put(0, kYard + kNorth * 5 + kEast * -4, kEast);
+    Put(1, kYard, kNorth);
+    Hold(1, '3', 0.1f);
+    mParty->Wait(2);
+    shoot("at somebody who stands", false, 3);
+    shoot("at a runner", true, 3);
+    Put(0, {0, 0, -32}, kNorth);
+    Put(1, kFortGunner + Vector3{0, 0, 0.8f}, kSouth);
+    Hold(1, 'E', 0.1f);
+    mParty->Wait(2);
+    shoot("from a mounted gun", false, 15);
     ExpectSilence();
 }
 

@@ -62,7 +62,7 @@ Sight Together::See(u32 viewer, u32 whom)
                                   client->GetPosition(),
                                   client->GetHealth(),
                                   client->GetPosture(),
-                                  client->GetCurrentMoveKind(),
+                                  i32(client->GetCurrentMoveKind()),
                                   client->mTurret}
                           : Sight{};
         });

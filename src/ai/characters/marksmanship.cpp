@@ -30,7 +30,8 @@ void Marksmanship::Read(const Blueprint &character)
     mPause = readPause(0x34FDAA02, 0x9EDC4630, 0xF476934A, 0x88D3C97B);
     mMountedPause = readPause(0xF5B5D312, 0x5F946F40, 0x0301183A, 0x7FC6466B);
 
-    if (const Blueprint *shared = FindBlueprint(kAiCategory, 0x1AF03D73))
+    constexpr NameHash kSharedByAll = 0x1AF03D73;
+    if (const Blueprint *shared = FindBlueprint(kAiCategory, kSharedByAll))
     {
         const auto read = [shared](NameHash angle) // degrees, of the whole cone
         { return std::sin(GetBlueprintFloat(shared, angle, 10) * kPi / 360); };

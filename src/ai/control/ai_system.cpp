@@ -40,8 +40,9 @@ void ResetAiForLevel()
     {
         scheduler->ResetTickScheduler();
     }
-    const Blueprint *settings = FindBlueprint(kAiCategory, 0x24F8D187);
-    gAlertTimer.mThreshold = GetBlueprintFloat(settings, 0xCC1DA177, gAlertTimer.mThreshold);
+    constexpr NameHash kAlertSettings = 0x24F8D187, kThreshold = 0xCC1DA177;
+    gAlertTimer.mThreshold =
+        GetBlueprintFloat(FindBlueprint(kAiCategory, kAlertSettings), kThreshold, gAlertTimer.mThreshold);
 }
 
 /// Controllers may be created or deleted during the calls. HasThought keeps each from thinking twice.

@@ -281,9 +281,14 @@ void GuidanceTask::Think(f32 step)
     {
         const State state = mState;
         const EntityId entity = mCurrent;
-        mState == State::AtNode                                     ? ThinkAtNode()
-        : mState == State::Approaching || mState == State::OnSpline ? ThinkOnWay()
-                                                                    : void();
+        if (state == State::AtNode)
+        {
+            ThinkAtNode();
+        }
+        else if (state == State::Approaching || state == State::OnSpline)
+        {
+            ThinkOnWay();
+        }
         if (state == mState && entity == mCurrent)
         {
             return;

@@ -1,5 +1,6 @@
 #include "ai/navigation/cover_builder.h"
 
+#include "core/maths/heading_smoother.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "physics/collision/ray_cast.h"
 
@@ -113,7 +114,7 @@ bool FitCoverPoint(CoverpointNode &point, const CoverSpot &spot)
     point.mLeanOutCount = 1;
     CoverpointNode::LeanOutPosition &over = point.mLeanOuts[0];
     over.mOffset = kWorldUp * (kStandingEye - kSittingEye);
-    over.mDirection = {0, std::atan2(spot.mToWall.x, spot.mToWall.z), 0};
+    over.mDirection = {0, GetHeading(spot.mToWall), 0};
     const Vector3 eye = spot.mPlace + kWorldUp * kSittingEye;
     return LookAround(point.mSight, MatrixFromQuaternion(point.GetRotation()), eye, false) &&
            LookAround(over.mSight, MatrixFromEulerAngles(over.mDirection), eye + over.mOffset, true);

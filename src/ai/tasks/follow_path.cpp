@@ -7,6 +7,7 @@
 #include "ai/navigation/routes.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/link_mover.h"
+#include "core/maths/heading_smoother.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "game/characters/actor.h"
@@ -300,7 +301,7 @@ bool DefaultPathMover::TurnFirst()
     }
     DirectedMoveRequest request;
     request.mMove = MoveId::kAITurn;
-    request.mValues[0] = std::atan2(way.x, way.z);
+    request.mValues[0] = GetHeading(way);
     return RequestMove(actor->GetId(), request);
 }
 

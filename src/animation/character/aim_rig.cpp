@@ -1,6 +1,7 @@
 #include "animation/character/aim_rig.h"
 
 #include "animation/character/animation_controller.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 
@@ -113,7 +114,7 @@ void AimRig::UpdateAimRig(const PoseClips *clips, f32 dt)
 
         const Vector3 facing = state.mOrientation.GetForward();
         const Vector3 aim = Normalised(state.mAimDirection);
-        const f32 yaw = WrapAngle(std::atan2(aim.x, aim.z) - std::atan2(facing.x, facing.z));
+        const f32 yaw = WrapAngle(GetHeading(aim) - GetHeading(facing));
         const f32 pitch = std::asin(ClampValue(aim.y, -1, 1));
         const auto getPosition = [](f32 angle, f32 range)
         { return range > 0 ? ClampToUnit(0.5f - angle / (2 * range)) : 0.5f; };

@@ -1,6 +1,7 @@
 #include "animation/character/animation_controller.h"
 
 #include "animation/character/clip_names.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/text/format.h"
@@ -59,12 +60,6 @@ constexpr SpeedRates kTurningRates = {{{0, 4, 4, 4}, {6, 0, 4, 4}, {6, 6, 0, 1},
 constexpr SpeedRates kAiRates = {{{0, 2.5f, 2, 2}, {2.5f, 0, 0.5f, 2}, {1.5f, 1.5f, 0, 1}, {4, 4, 4, 0}}};
 constexpr SpeedRates kArmedAiRates = {{{0, 2.5f, 2, 2}, {10, 0, 0.5f, 2}, {10, 10, 0, 1}, {10, 10, 10, 0}}};
 constexpr SpeedRates kTurningAiRates = {{{0, 4, 4, 4}, {16, 0, 4, 4}, {16, 16, 0, 1}, {16, 16, 16, 0}}};
-}
-
-static f32 GetHeading(const Matrix3 &orientation)
-{
-    const Vector3 forward = orientation.GetForward();
-    return std::atan2(forward.x, forward.z);
 }
 
 CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
@@ -242,7 +237,7 @@ void CharacterAnimationController::ResetHeading()
 {
     mMoveAngle = 0;
     mSpeedBlend = 0;
-    mHeading = GetHeading(mState.mOrientation);
+    mHeading = GetHeading(mState.mOrientation.GetForward());
     mDirection.SetDirection({0, 0, 1});
 }
 
@@ -350,7 +345,7 @@ bool CharacterAnimationController::ChooseDirection(Vector3 &direction, PoseSpeed
     {
         instant |= isStanding;
         const bool hasDirection = Dot3(direction, direction) > 0;
-        const f32 change = WrapAngle(mMoveAngle - std::atan2(direction.x, direction.z));
+        const f32 change = WrapAngle(mMoveAngle - GetHeading(direction));
         if (isStanding || !hasDirection || !mState.mIsSimulatedHere || std::fabs(change) <= kTurnsAround)
         {
             return false;
@@ -373,7 +368,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     Vector3 direction = ToLocal(mState.mOrientation, mState.mVelocity);
     direction.y = 0;
     const f32 speed = NormaliseVector3(direction);
-    const f32 velocityAngle = std::atan2(direction.x, direction.z);
+    const f32 velocityAngle = GetHeading(direction);
     PoseSpeed target = mState.mSpeed;
     if (speed < kStandsStill)
     {
@@ -399,7 +394,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
         }
         else
         {
-            const f32 left = std::fabs(WrapAngle(std::atan2(direction.x, direction.z) - mDirection.GetAngle()));
+            const f32 left = std::fabs(WrapAngle(GetHeading(direction) - mDirection.GetAngle()));
             const f32(&angles)[2] = mState.mTurnAngles;
             const f32 t = ClampToUnit((left - angles[0]) / (angles[1] - angles[0]));
             mDirection.TurnTowards(direction, BlendValue(mState.mTurnRates[0], mState.mTurnRates[1], t));
@@ -444,7 +439,7 @@ void CharacterAnimationController::ClimbSpeeds(f32 time, PoseSpeed targetSpeed, 
 /// The body leans into a turn.
 void CharacterAnimationController::UpdateTurnWeights(f32 dt)
 {
-    const f32 heading = GetHeading(mState.mOrientation) + mMoveAngle;
+    const f32 heading = GetHeading(mState.mOrientation.GetForward()) + mMoveAngle;
     const f32 turn = WrapAngle(heading - mHeading) / dt;
     const f32 step = kLeanRate * dt;
     mHeading = heading;

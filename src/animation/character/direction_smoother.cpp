@@ -1,6 +1,7 @@
 #include "animation/character/direction_smoother.h"
 
 #include "core/maths/easing.h"
+#include "core/maths/heading_smoother.h"
 
 #include <cmath>
 
@@ -13,12 +14,12 @@ f32 WrapAngle(f32 angle)
 
 void DirectionSmoother::SetDirection(const Vector3 &direction)
 {
-    mAngle = mTarget = std::atan2(direction.x, direction.z);
+    mAngle = mTarget = GetHeading(direction);
 }
 
 void DirectionSmoother::TurnTowards(const Vector3 &target, f32 speed)
 {
-    mTarget = std::atan2(target.x, target.z);
+    mTarget = GetHeading(target);
     mSpeed = speed;
 }
 

@@ -227,13 +227,8 @@ bool IsSoundMuted()
     return sMuted;
 }
 
-bool MuteCommand(bool showHelp)
+bool MuteCommand()
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"Mute: mutes / unmutes all sound and music, independently of game options settings");
-        return true;
-    }
     sAutoUnmute = sMuted;
     SetMuted(!sMuted);
     ConsolePrint(u"Mute %s", sMuted ? "on" : "off");

@@ -120,7 +120,7 @@ bool MixerUpdatedThisFrame();
 
 bool IsSoundMuted();
 /// The console's "Mute". Changes of the window's focus don't undo it.
-bool MuteCommand(bool showHelp);
+bool MuteCommand();
 /// Call it when the window has lost or gained the focus.
 void MuteInBackground(bool inBackground);
 }

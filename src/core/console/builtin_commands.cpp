@@ -9,42 +9,25 @@
 
 namespace Kovra
 {
-static bool PrintLines(Span<const char16_t *const> lines)
+static bool RunClear()
 {
-    for (const char16_t *line : lines)
-    {
-        ConsolePrintLine(line);
-    }
-    return true;
-}
-
-static bool RunClear(bool showHelp)
-{
-    static constexpr const char16_t *kHelp[] = {u"Clear", u"    Clears the console."};
-    if (showHelp)
-    {
-        return PrintLines(kHelp);
-    }
     ClearConsoleLines();
     return true;
 }
 
 static bool PrintGuide()
 {
-    static constexpr const char16_t *kGuide[] = {
-        u"How to use the console:",
-        u"",
-        u"    Type 'listcmds' for a list of all available commands.",
-        u"    Type 'listcmds <prefix>' for a list of commands beginning with <prefix>.",
-        u"    Type 'help <command>' or '? <command>' for help with a specific command.",
-        u"    Type '<command> [<parameter>]' to execute a command.",
-        u"",
-        u"    Type 'listvars' for a list of all available variables.",
-        u"    Type 'listvars <prefix>' for a list of variables beginning with <prefix>.",
-        u"    Type '<var name>' to view the value of a variable.",
-        u"    Type '<var name> <value>' to set the value of a variable.",
-    };
-    return PrintLines(kGuide);
+    return ConsolePrintLines("How to use the console:\n"
+                             "\n"
+                             "    Type 'listcmds' for a list of all available commands.\n"
+                             "    Type 'listcmds <prefix>' for a list of commands beginning with <prefix>.\n"
+                             "    Type 'help <command>' or '? <command>' for help with a specific command.\n"
+                             "    Type '<command> [<parameter>]' to execute a command.\n"
+                             "\n"
+                             "    Type 'listvars' for a list of all available variables.\n"
+                             "    Type 'listvars <prefix>' for a list of variables beginning with <prefix>.\n"
+                             "    Type '<var name>' to view the value of a variable.\n"
+                             "    Type '<var name> <value>' to set the value of a variable.");
 }
 
 static void PrintVariableHelp(const Var &variable, const char16_t *name)
@@ -67,13 +50,8 @@ static void PrintVariableHelp(const Var &variable, const char16_t *name)
     }
 }
 
-static bool RunHelp(const char16_t *name, bool noArgument, bool showHelp)
+static bool RunHelp(const char16_t *name, bool noArgument)
 {
-    static constexpr const char16_t *kHelp[] = {u"Help", u"    Describes how to use the console."};
-    if (showHelp)
-    {
-        return PrintLines(kHelp);
-    }
     if (noArgument)
     {
         return PrintGuide();
@@ -81,13 +59,8 @@ static bool RunHelp(const char16_t *name, bool noArgument, bool showHelp)
     const ConsoleCommand *command = FindConsoleCommand(name);
     if (command && command->IsEnabled())
     {
-        const u32 before = GetConsoleTextCount();
-        const bool isDone = command->Execute(u"", true);
-        if (GetConsoleTextCount() == before)
-        {
-            ConsolePrint(u"no help available for command %s", name);
-        }
-        return isDone;
+        return command->mHelp ? ConsolePrintLines(command->mHelp)
+                              : ConsolePrint(u"no help available for command %s", name);
     }
     const Var *variable = FindConsoleVariable(name);
     if (variable)
@@ -115,18 +88,8 @@ static u32 PrintNames(Span<Entry *const> entries, const char16_t *prefix)
     return count;
 }
 
-static bool RunListCommands(const char16_t *prefix, bool, bool showHelp)
+static bool RunListCommands(const char16_t *prefix, bool)
 {
-    static constexpr const char16_t *kHelp[] = {
-        u"ListCmds [<prefix>]",
-        u"    Lists all available console commands. If the prefix",
-        u"    parameter is specified then only commands beginning",
-        u"    with that string are listed.",
-    };
-    if (showHelp)
-    {
-        return PrintLines(kHelp);
-    }
     const ScopedLock lock(GetConsoleRegistryLock());
     ConsolePrint(u"Available console commands:");
     if (PrintNames(GetConsoleCommands(), prefix) == 0)
@@ -136,18 +99,8 @@ static bool RunListCommands(const char16_t *prefix, bool, bool showHelp)
     return true;
 }
 
-static bool RunListVariables(const char16_t *prefix, bool noArgument, bool showHelp)
+static bool RunListVariables(const char16_t *prefix, bool noArgument)
 {
-    static constexpr const char16_t *kHelp[] = {
-        u"ListVars [<prefix>]",
-        u"    Lists all available variables. If the prefix",
-        u"    parameter is specified then only variables beginning",
-        u"    with that string are listed.",
-    };
-    if (showHelp)
-    {
-        return PrintLines(kHelp);
-    }
     const ScopedLock lock(GetConsoleRegistryLock());
     if (GetConsoleVariables().IsEmpty())
     {
@@ -162,16 +115,10 @@ static bool RunListVariables(const char16_t *prefix, bool noArgument, bool showH
     return true;
 }
 
-static bool RunFontScale(f32 scale, bool noArgument, bool showHelp)
+static bool RunFontScale(f32 scale, bool noArgument)
 {
     static constexpr f32 kLeast = 0.1f;
     static constexpr f32 kMost = 10.0f;
-    if (showHelp)
-    {
-        ConsolePrint(u"FontScale <float size>");
-        ConsolePrint(u"    changes the console font scale. Must be between %.1f and %.1f.", kLeast, kMost);
-        return true;
-    }
     if (noArgument)
     {
         ConsolePrint(u"    current font scale is %.2f.", GetConsolePanel().mFontScale);
@@ -186,13 +133,8 @@ static bool RunFontScale(f32 scale, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool RunTextBorder(f32 border, bool noArgument, bool showHelp)
+static bool RunTextBorder(f32 border, bool noArgument)
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"changes the horizontal border. value must be between 0.0 and 10.0");
-        return true;
-    }
     if (noArgument)
     {
         ConsolePrint(u"cur border is %.1f.", GetConsolePanel().mTextBorder);
@@ -207,13 +149,8 @@ static bool RunTextBorder(f32 border, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool RunSetFont(i32 font, bool noArgument, bool showHelp)
+static bool RunSetFont(i32 font, bool)
 {
-    if (showHelp || noArgument)
-    {
-        ConsolePrint(u"sets font handle. out-of-range values will cause default font to be used");
-        return true;
-    }
     GetConsolePanel().mFont = font;
     return true;
 }
@@ -221,18 +158,35 @@ static bool RunSetFont(i32 font, bool noArgument, bool showHelp)
 void RegisterBuiltinCommands()
 {
     {
+        static constexpr char kHelp[] = "Help\n    Describes how to use the console.";
         const ConsolePermissionScope scope(kConsoleEveryone);
-        RegisterRawTextCommand(u"Help", RunHelp);
-        RegisterRawTextCommand(u"?", RunHelp);
+        RegisterRawTextCommand(u"Help", RunHelp, kHelp);
+        RegisterRawTextCommand(u"?", RunHelp, kHelp);
     }
     {
         const ConsolePermissionScope scope(kConsoleInputLine);
-        RegisterCommand(u"Clear", RunClear);
-        RegisterRawTextCommand(u"ListCmds", RunListCommands);
-        RegisterRawTextCommand(u"ListVars", RunListVariables);
+        RegisterCommand(u"Clear", RunClear, "Clear\n    Clears the console.");
+        RegisterRawTextCommand(u"ListCmds",
+                               RunListCommands,
+                               "ListCmds [<prefix>]\n"
+                               "    Lists all available console commands. If the prefix\n"
+                               "    parameter is specified then only commands beginning\n"
+                               "    with that string are listed.");
+        RegisterRawTextCommand(u"ListVars",
+                               RunListVariables,
+                               "ListVars [<prefix>]\n"
+                               "    Lists all available variables. If the prefix\n"
+                               "    parameter is specified then only variables beginning\n"
+                               "    with that string are listed.");
     }
-    RegisterFloatCommand(u"FontScale", RunFontScale);
-    RegisterFloatCommand(u"TextBorder", RunTextBorder);
-    RegisterIntCommand(u"SetFont", RunSetFont);
+    RegisterFloatCommand(u"FontScale",
+                         RunFontScale,
+                         "FontScale <float size>\n"
+                         "    changes the console font scale. Must be between 0.1 and 10.0.");
+    RegisterFloatCommand(
+        u"TextBorder", RunTextBorder, "changes the horizontal border. value must be between 0.0 and 10.0");
+    RegisterIntCommand(
+        u"SetFont", RunSetFont, "sets font handle. out-of-range values will cause default font to be used")
+        ->mNeedsArgument = true;
 }
 }

@@ -42,31 +42,34 @@ static bool PrintWrongParameter(const ConsoleCommand &command, const char16_t *w
 }
 
 template <typename Char>
-static bool RunCommand(const ConsoleCommand &command, const Char *text, bool showHelp)
+static bool RunCommand(const ConsoleCommand &command, const Char *text)
 {
     static constexpr Char kEmpty[] = {0};
     text = text ? text : kEmpty;
-    const bool isEmpty = !*text;
-    const bool noArgument = isEmpty && !showHelp;
+    const bool noArgument = !*text;
+    if (noArgument && command.mNeedsArgument)
+    {
+        return ConsolePrintLines(command.mHelp);
+    }
     const ConsoleFunction function = command.mFunction;
     switch (command.mKind)
     {
     case ConsoleCommand::Kind::Plain:
-        return function.mPlain(showHelp);
+        return function.mPlain();
     case ConsoleCommand::Kind::Bool:
     {
         bool value = false;
-        if (!isEmpty && !ParseConsoleBool(text, value))
+        if (!noArgument && !ParseConsoleBool(text, value))
         {
             return PrintWrongParameter(command, u"a boolean");
         }
-        return function.mBool(value, noArgument, showHelp);
+        return function.mBool(value, noArgument);
     }
     case ConsoleCommand::Kind::Int:
     case ConsoleCommand::Kind::Unsigned:
     {
         i32 value = 0;
-        if (!isEmpty && !ParseInt(text, value))
+        if (!noArgument && !ParseInt(text, value))
         {
             return PrintWrongParameter(command, u"an integer");
         }
@@ -75,32 +78,32 @@ static bool RunCommand(const ConsoleCommand &command, const Char *text, bool sho
             ConsolePrint(u"%s: ERROR: Parameter cannot be negative.", command.mName);
             return false;
         }
-        return function.mInt(value, noArgument, showHelp);
+        return function.mInt(value, noArgument);
     }
     case ConsoleCommand::Kind::Float:
     {
         f32 value = 0;
-        if (!isEmpty && !ParseFloat(text, value))
+        if (!noArgument && !ParseFloat(text, value))
         {
             return PrintWrongParameter(command, u"a floating-point number");
         }
-        return function.mFloat(value, noArgument, showHelp);
+        return function.mFloat(value, noArgument);
     }
     case ConsoleCommand::Kind::Text:
-        return function.mText(NarrowArgument().Get(text), noArgument, showHelp);
+        return function.mText(NarrowArgument().Get(text), noArgument);
     case ConsoleCommand::Kind::RawText:
-        return function.mRawText(WideArgument().Get(text), noArgument, showHelp);
+        return function.mRawText(WideArgument().Get(text), noArgument);
     }
     return false;
 }
 
-bool ConsoleCommand::Execute(const char16_t *argument, bool showHelp) const
+bool ConsoleCommand::Execute(const char16_t *argument) const
 {
-    return IsEnabled() && RunCommand(*this, argument, showHelp);
+    return IsEnabled() && RunCommand(*this, argument);
 }
 
-bool ConsoleCommand::ExecuteNarrow(const char *argument, bool showHelp) const
+bool ConsoleCommand::ExecuteNarrow(const char *argument) const
 {
-    return IsEnabled() && RunCommand(*this, argument, showHelp);
+    return IsEnabled() && RunCommand(*this, argument);
 }
 }

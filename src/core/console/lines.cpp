@@ -8,14 +8,12 @@
 #include "core/threads/main_thread.h"
 #include "core/time/calendar.h"
 
-#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 namespace Kovra
 {
-static std::atomic<u32> sTextCount = 0;
 static constexpr u32 kLineCapacity = 128;
 static constexpr u32 kLinesInView = 14;
 static constexpr u32 kLinesPerScroll = 10;
@@ -114,14 +112,8 @@ static u32 GetLengthOnOneLine(const char16_t *text)
     return length < kConsoleLineSize ? length : kConsoleLineSize - 1;
 }
 
-u32 GetConsoleTextCount()
-{
-    return sTextCount.load(std::memory_order_relaxed);
-}
-
 bool StoreConsoleLine(const char16_t *text)
 {
-    sTextCount.fetch_add(1, std::memory_order_relaxed);
     if (sStandardOutput.IsSet())
     {
         WriteToStandardOutput(text);

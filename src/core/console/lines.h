@@ -16,9 +16,6 @@ struct ConsoleLine
 /// Adds a text below the newest line, wrapped to the panel's width, and scrolls towards it.
 bool StoreConsoleLine(const char16_t *text);
 
-/// How many texts were stored since the program started.
-u32 GetConsoleTextCount();
-
 /// The listener gets every stored text, unwrapped, on the thread that prints it. Set it while no other thread runs;
 /// null removes it.
 void SetConsoleListener(void (*listener)(const char16_t *text));

@@ -2,6 +2,11 @@
 
 #include "core/console/argument.h"
 #include "core/console/lines.h"
+#include "core/text/wide_text.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
 
 namespace Kovra
 {
@@ -30,6 +35,19 @@ bool ConsolePrintLine(const char16_t *line)
     const bool result = sink(line);
     SetConsoleRedirect(sink);
     return result;
+}
+
+bool ConsolePrintLines(const char *text)
+{
+    while (text)
+    {
+        const char *end = std::strchr(text, '\n');
+        char16_t line[256];
+        WidenText(line, text, end ? std::min<u32>(u32(end - text) + 1, std::size(line)) : std::size(line));
+        ConsolePrintLine(line);
+        text = end ? end + 1 : nullptr;
+    }
+    return true;
 }
 
 bool ConsolePrintV(const char16_t *format, const FormatArgument *arguments, u32 count)

@@ -23,6 +23,9 @@ void SetConsoleStandardOutput(bool on);
 /// Prints a line without formatting it. Long lines are wrapped.
 bool ConsolePrintLine(const char16_t *line);
 
+/// Prints a text of several lines. Always returns true.
+bool ConsolePrintLines(const char *text);
+
 /// Removes white space at the end.
 bool ConsolePrintV(const char16_t *format, const FormatArgument *arguments, u32 count);
 

@@ -159,7 +159,8 @@ static Entry *AddEntry(NameTable<Entry> &table, const char16_t *name, const Entr
     return entry;
 }
 
-static ConsoleCommand *AddCommand(const char16_t *name, ConsoleCommand::Kind kind, ConsoleFunction function)
+static ConsoleCommand *AddCommand(const char16_t *name, ConsoleCommand::Kind kind, ConsoleFunction function,
+                                  const char *help)
 {
     static ConsoleCommand sRefused;
 
@@ -168,42 +169,47 @@ static ConsoleCommand *AddCommand(const char16_t *name, ConsoleCommand::Kind kin
     values.mKind = kind;
     values.mFunction = function;
     ConsoleCommand *command = CanRegister(name) ? AddEntry(sCommands, name, values) : nullptr;
-    return command ? command : &sRefused;
+    if (!command)
+    {
+        return &sRefused;
+    }
+    command->mHelp = help ? DuplicateString(help) : nullptr;
+    return command;
 }
 
-ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool))
+ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Plain, {.mPlain = function});
+    return AddCommand(name, ConsoleCommand::Kind::Plain, {.mPlain = function}, help);
 }
 
-ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool, bool))
+ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Bool, {.mBool = function});
+    return AddCommand(name, ConsoleCommand::Kind::Bool, {.mBool = function}, help);
 }
 
-ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool, bool))
+ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Int, {.mInt = function});
+    return AddCommand(name, ConsoleCommand::Kind::Int, {.mInt = function}, help);
 }
 
-ConsoleCommand *RegisterUnsignedCommand(const char16_t *name, bool (*function)(i32, bool, bool))
+ConsoleCommand *RegisterUnsignedCommand(const char16_t *name, bool (*function)(i32, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Unsigned, {.mInt = function});
+    return AddCommand(name, ConsoleCommand::Kind::Unsigned, {.mInt = function}, help);
 }
 
-ConsoleCommand *RegisterFloatCommand(const char16_t *name, bool (*function)(f32, bool, bool))
+ConsoleCommand *RegisterFloatCommand(const char16_t *name, bool (*function)(f32, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Float, {.mFloat = function});
+    return AddCommand(name, ConsoleCommand::Kind::Float, {.mFloat = function}, help);
 }
 
-ConsoleCommand *RegisterTextCommand(const char16_t *name, bool (*function)(const char *, bool, bool))
+ConsoleCommand *RegisterTextCommand(const char16_t *name, bool (*function)(const char *, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::Text, {.mText = function});
+    return AddCommand(name, ConsoleCommand::Kind::Text, {.mText = function}, help);
 }
 
-ConsoleCommand *RegisterRawTextCommand(const char16_t *name, bool (*function)(const char16_t *, bool, bool))
+ConsoleCommand *RegisterRawTextCommand(const char16_t *name, bool (*function)(const char16_t *, bool), const char *help)
 {
-    return AddCommand(name, ConsoleCommand::Kind::RawText, {.mRawText = function});
+    return AddCommand(name, ConsoleCommand::Kind::RawText, {.mRawText = function}, help);
 }
 
 Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage storage, Var::Limit minimum,
@@ -306,6 +312,7 @@ u32 GetConsoleRegistryGeneration()
 static void RemoveCommand(ConsoleCommand *command)
 {
     sCommands.Remove(command);
+    FreeHeap(const_cast<char *>(command->mHelp));
     FreeHeap(command);
 }
 

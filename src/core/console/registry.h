@@ -5,7 +5,7 @@
 //
 //     static bool sShowPaths = false;
 //     RegisterBoolVariable(u"AI.ShowPaths", &sShowPaths);
-//     RegisterIntCommand(u"AI.Spawn", [](i32 count, bool noArgument, bool showHelp) { ... });
+//     RegisterIntCommand(u"AI.Spawn", [](i32 count, bool noArgument) { ... });
 //
 // The loader thread may look up and register names. Commands run and names are removed on the main thread only.
 
@@ -37,16 +37,15 @@ private:
     i32 mBefore;
 };
 
-/// A command's function. noArgument: the line had no argument, and the value is 0 or "". showHelp: only print the
-/// usage.
+/// A command's function. noArgument: the line had no argument, and the value is 0 or "".
 union ConsoleFunction
 {
-    bool (*mPlain)(bool showHelp);
-    bool (*mBool)(bool value, bool noArgument, bool showHelp);
-    bool (*mInt)(i32 value, bool noArgument, bool showHelp);
-    bool (*mFloat)(f32 value, bool noArgument, bool showHelp);
-    bool (*mText)(const char *text, bool noArgument, bool showHelp);
-    bool (*mRawText)(const char16_t *text, bool noArgument, bool showHelp);
+    bool (*mPlain)();
+    bool (*mBool)(bool value, bool noArgument);
+    bool (*mInt)(i32 value, bool noArgument);
+    bool (*mFloat)(f32 value, bool noArgument);
+    bool (*mText)(const char *text, bool noArgument);
+    bool (*mRawText)(const char16_t *text, bool noArgument);
 };
 
 class ConsoleCommand
@@ -64,13 +63,15 @@ public:
     };
 
     /// Parses the argument by this command's kind and calls the function. Reports an invalid argument on the console.
-    bool Execute(const char16_t *argument, bool showHelp) const;
-    bool ExecuteNarrow(const char *argument, bool showHelp) const;
+    bool Execute(const char16_t *argument) const;
+    bool ExecuteNarrow(const char *argument) const;
 
     bool IsEnabled() const { return mFunction.mPlain != nullptr; }
 
     Kind mKind = Kind::Plain;
-    bool mSecret = false; // the text after the name is secret, as for variables
+    bool mSecret = false;        // the text after the name is secret, as for variables
+    bool mNeedsArgument = false; // without one the command only prints its help
+    const char *mHelp = nullptr;
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;
@@ -116,13 +117,20 @@ struct Var
 };
 
 // Never return null: a refused registration gives a command or variable without a name, which can't be found.
-ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool showHelp));
-ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool noArgument, bool showHelp));
-ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool noArgument, bool showHelp));
-ConsoleCommand *RegisterUnsignedCommand(const char16_t *name, bool (*function)(i32, bool noArgument, bool showHelp));
-ConsoleCommand *RegisterFloatCommand(const char16_t *name, bool (*function)(f32, bool noArgument, bool showHelp));
-ConsoleCommand *RegisterTextCommand(const char16_t *name, bool (*function)(const char *, bool, bool showHelp));
-ConsoleCommand *RegisterRawTextCommand(const char16_t *name, bool (*function)(const char16_t *, bool, bool showHelp));
+// help: copied; what "Help" prints, in one or several lines.
+ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(), const char *help = nullptr);
+ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool noArgument),
+                                    const char *help = nullptr);
+ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool noArgument),
+                                   const char *help = nullptr);
+ConsoleCommand *RegisterUnsignedCommand(const char16_t *name, bool (*function)(i32, bool noArgument),
+                                        const char *help = nullptr);
+ConsoleCommand *RegisterFloatCommand(const char16_t *name, bool (*function)(f32, bool noArgument),
+                                     const char *help = nullptr);
+ConsoleCommand *RegisterTextCommand(const char16_t *name, bool (*function)(const char *, bool noArgument),
+                                    const char *help = nullptr);
+ConsoleCommand *RegisterRawTextCommand(const char16_t *name, bool (*function)(const char16_t *, bool noArgument),
+                                       const char *help = nullptr);
 
 Var *RegisterBoolVariable(const char16_t *name, bool *storage);
 Var *RegisterIntVariable(const char16_t *name, i32 *storage, i32 minimum, i32 maximum);

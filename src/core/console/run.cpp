@@ -82,7 +82,7 @@ static bool RunSplitLine(const SplitLine &line, ConsoleLineSource source, bool &
     const ConsoleCommand *command = FindConsoleCommand(line.mName);
     if (command && command->IsEnabled() && IsPermitted(command->mPermission, source))
     {
-        outResult = command->Execute(line.mArgument, false);
+        outResult = command->Execute(line.mArgument);
         return true;
     }
     const Var *variable = FindConsoleVariable(line.mName);
@@ -192,7 +192,7 @@ bool RunConsoleCommandObject(const ConsoleCommand *command, const char *argument
         return false;
     }
     const RedirectScope redirection(redirect);
-    const bool result = command->ExecuteNarrow(argument, false);
+    const bool result = command->ExecuteNarrow(argument);
     if (outResult)
     {
         *outResult = result;

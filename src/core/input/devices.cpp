@@ -234,9 +234,9 @@ bool IsAnyPadConnected()
     return false;
 }
 
-bool PrintIsControllerPluggedIn(bool showHelp)
+bool PrintIsControllerPluggedIn()
 {
-    return showHelp || ConsolePrintLine(IsAnyPadConnected() ? u"1" : u"0");
+    return ConsolePrintLine(IsAnyPadConnected() ? u"1" : u"0");
 }
 
 static void PlaceCursorOverPointer()

@@ -67,7 +67,7 @@ bool IsPadConnected(u32 device);
 bool IsAnyPadConnected();
 
 /// "Profile.CMD.Control.IsControllerPluggedIn": prints 1 or 0.
-bool PrintIsControllerPluggedIn(bool showHelp);
+bool PrintIsControllerPluggedIn();
 
 /// In menus, the desktop's cursor moves the pointer; in the game, the mouse is captured. Returns `isOn`.
 bool SetMenuPointerMode(bool isOn);

@@ -6,10 +6,15 @@
 
 namespace Kovra
 {
+f32 GetHeading(const Vector3 &direction)
+{
+    return direction.x == 0 && direction.z == 0 ? 0 : std::atan2(direction.x, direction.z);
+}
+
 Vector3 LimitDirectionTurn(const Vector3 &from, const Vector3 &wanted, f32 most)
 {
-    const f32 heading = std::atan2(from.x, from.z);
-    const f32 turn = std::remainder(std::atan2(wanted.x, wanted.z) - heading, 2 * kPi);
+    const f32 heading = GetHeading(from);
+    const f32 turn = std::remainder(GetHeading(wanted) - heading, 2 * kPi);
     const f32 pitch = std::asin(ClampValue(from.y, -1, 1));
     const f32 tilt = std::asin(ClampValue(wanted.y, -1, 1)) - pitch;
     const f32 newHeading = heading + ClampValue(turn, -most, most);

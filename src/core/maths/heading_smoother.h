@@ -36,6 +36,9 @@ private:
     f32 mDuration = 0; // 0: target reached
 };
 
+/// Returns a direction's angle about the vertical in radians: 0 along z, and for vertical directions.
+f32 GetHeading(const Vector3 &direction);
+
 /// Returns the nearest direction to the wanted one whose heading and pitch each differ from `from` by at most `most`
 /// radians.
 Vector3 LimitDirectionTurn(const Vector3 &from, const Vector3 &wanted, f32 most);

@@ -32,7 +32,10 @@ void RateLimit::Count(u64 who, u32 now)
 bool RateLimit::Take(u64 who, u32 now)
 {
     const bool isFree = IsFree(who, now);
-    isFree ? Count(who, now) : void();
+    if (isFree)
+    {
+        Count(who, now);
+    }
     return isFree;
 }
 }

@@ -487,7 +487,10 @@ std::vector<MadeClip> MakeUndeadClips()
     {
         for (BodyPose &pose : clip.mPoses)
         {
-            clip.mKind == ClipKind::Full ? LiftTool(plan, pose) : void();
+            if (clip.mKind == ClipKind::Full)
+            {
+                LiftTool(plan, pose);
+            }
         }
     }
     return clips;

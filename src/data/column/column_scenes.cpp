@@ -72,8 +72,8 @@ static void WriteOpening(Stream &file, EventLinkSet &&atStart)
             {.mName = "Lamp",
              .mStart = 0,
              .mEnd = kLorries,
-             .mFrom = kLamp + At(-9, -13, 1.2f),
-             .mTo = kLamp + At(-8.4f, -12, 1.4f),
+             .mFrom = kLamp + At(15, 4, 1.2f), // against the sunset
+             .mTo = kLamp + At(14, 3.6f, 1.4f),
              .mLookFrom = kLamp + At(0.6f, -1, 0.6f),
              .mLookTo = kLamp + At(0.4f, -1, 0.4f),
              .mAngle = 32});

@@ -32,23 +32,10 @@ constexpr f32 kRampWest = 36, kRampEast = 50, kRampSouth = 839.5f, kRampNorth = 
 constexpr Clearing kClearings[] = {{16, 392, 36}, {-30, 640, 30}, {28, 856, 32}, {40, 846, 24}, {60, 866, 13}};
 }
 
-/// Later than in the fort's yard: the sun has just set, and the mist is rising. The sunset must not glow in it, because
-/// it already covers nearby trees: they would all turn orange.
-static constexpr LevelLight kLight = {.mSunHeading = -1.9f,
-                                      .mSunHeight = 0.21f,
-                                      .mSky = {0.016f, 0.038f, 0.11f},
-                                      .mHaze = {0.06f, 0.115f, 0.235f},
-                                      .mHorizon = {0.23f, 0.25f, 0.35f},
-                                      .mSunGlow = {1, 0.4f, 0.17f},
-                                      .mSunDisc = {5, 2.1f, 0.7f},
-                                      .mHazeStart = 3,
-                                      .mHazeEnd = 280,
-                                      .mHazeDensity = 0.97f,
-                                      .mHazeLight = 0.75f,
-                                      .mSunlight = {1.5f, 0.56f, 0.22f},
-                                      .mAfterglow = {0.62f, 0.31f, 0.18f},
-                                      .mSkyLight = {0.115f, 0.165f, 0.29f},
-                                      .mGroundLight = {0.03f, 0.042f, 0.075f}};
+/// The fort's evening, with rising mist. The sunset must not glow in it, because it already covers nearby trees: they
+/// would all turn orange.
+static constexpr LevelLight kLight = {
+    .mHazeStart = 3, .mHazeEnd = 280, .mHazeDensity = 0.97f, .mHazeLight = 0.75f, .mAfterglow = {0.44f, 0.22f, 0.14f}};
 
 f32 FindRoadMiddle(f32 north)
 {

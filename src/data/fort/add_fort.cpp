@@ -175,8 +175,7 @@ void AddFort(DataSet &data)
                             .mStores = kStores,
                             .mStart = kFortStart,
                             .mAhead = kFortStart + view.mTarget - view.mEye,
-                            .mGround = kFortGround,
-                            .mLight = GetFortLight()};
+                            .mGround = kFortGround};
     ChunkFileWriter &file = data.File(kFortFile);
     LinkSets links;
     WriteGround(data.File(kFortWorldFile), file, plan);

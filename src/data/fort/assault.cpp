@@ -12,6 +12,7 @@
 #include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/sounds/game_sounds.h"
+#include "entity/classes/logic/counted_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
@@ -32,7 +33,8 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstHeraldId = 2780;
-constexpr EntityId kFirstControllerId = 2800, kColumnId = 2816, kFirstStragglersId = 2817; // by WayIn
+constexpr EntityId kFirstControllerId = 2800, kTunnelShutId = 2815, kColumnId = 2816;
+constexpr EntityId kFirstStragglersId = 2817; // by WayIn
 
 constexpr f32 kSavedBefore = 3; // seconds from a checkpoint to its attack
 constexpr f32 kShown = 12;      // seconds for which an attack is heard, with its echo, and marked
@@ -84,16 +86,16 @@ constexpr EntityId GetHerald(u32 attack)
 
 constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
                                 {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
-constexpr Wave kColumn = {0, "Climber", 6, 4, 0.5f, 1.5f, kRoad}; // the fastest attackers
+constexpr Wave kColumn = {0, "Climber", 6, 4, 1, 3, kRoad}; // the fastest attackers
 }
 
 static std::vector<Attack> MakeAttacks()
 {
-    return {{10,
+    return {{3,
              kHowlPhonon,
              "Attack.Road",
              {{At(0, -38, 2), {}}},
-             {{5, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
+             {{2, "Drudge", 6, 4, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {50, "Fuse", 1, 1, 1, 1, kRoad}},
              AddGateRaisers,
              MusicMood::FirstHold},
             {85,
@@ -107,7 +109,9 @@ static std::vector<Attack> MakeAttacks()
              kStonesPhonon,
              "Attack.Wall",
              {{At(-4, 18.5f, 6.5f), {}}},
-             {{10, "Climber", 4, 3, 3, 6, kWalls}, {15, "Rifleman", 1, 1, 1, 1, kRoad}}},
+             {{10, "Climber", 4, 3, 3, 6, kWalls},
+              {15, "Rifleman", 1, 1, 1, 1, kRoad},
+              {32, "Climber", 2, 2, 5, 9, kWalls}}},
             {190,
              kBellPhonon,
              "Attack.Captain",
@@ -116,7 +120,8 @@ static std::vector<Attack> MakeAttacks()
               {5, "Drudge", 4, 3, 2, 5, kRoad},
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
               {50, "Climber", 2, 2, 3, 6, kWalls},
-              {100, CharacterName::kBuried, 4, 3, 2, 4, kYard}},
+              {78, "Climber", 2, 2, 5, 9, kWalls},
+              {100, CharacterName::kBuried, 5, 3, 7, 11, kYard}},
              AddStartOfCart,
              MusicMood::ThirdHold}};
 }
@@ -258,6 +263,10 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
     {
         EventLinkSet opening;
         attack.mAddOpening(opening);
+        if (endsWithItsWay)
+        {
+            opening.AddLink(MessageId::Trigger, kTunnelShutId);
+        }
         schedule.Add(attack.mTime + attack.mWaves[0].mDelay, std::move(opening));
     }
     if (attack.mMusic != MusicMood{})
@@ -288,6 +297,21 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
     return id;
 }
 
+/// Players who bury the tunnel quickly don't wait for the clock: the first climbers set out at once. The tunnel's
+/// attack must have begun, because the tunnel can be buried at any time.
+static void WriteEarlyClimbers(Stream &file, LinkSets &links, EntityId climbers)
+{
+    EventLinkSet come;
+    come.AddLink(MessageId::ReadyObjective, WallAttackObjective);
+    come.AddLink(MessageId::Trigger, GetHerald(WallAttackObjective));
+    come.AddLink(MessageId::Deactivate, GetHerald(WallAttackObjective), kShown);
+    come.AddLink(MessageId::Deactivate, GetMarkerId(WallAttackObjective), kShown);
+    come.AddLink(MessageId::Activate, climbers, 5);
+    CountedTrigger both(kTunnelShutId);
+    both.mThresholds.GrowAndAppend({.mCount = 2, .mLinkSet = links.Add(0, std::move(come)).mLinkSet});
+    WriteEntityChunk(both, 0, file);
+}
+
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
     for (const Side *side : {&kRoad, &kTunnel, &kWalls, &kYard})
@@ -315,6 +339,10 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         {
             schedule.Send(attack.mTime, MessageId::SkipObjective, objective - 1);
         }
+        if (objective == WallAttackObjective)
+        {
+            WriteEarlyClimbers(file, links, id);
+        }
         id = WriteAttack(file, schedule, attack, objective++, id);
     }
     return std::move(schedule.mEvents);
@@ -324,6 +352,7 @@ void WriteAmbush(Stream &file, LinkSets &links)
 {
     WritePoints(file, links, kCellar);
     WriteWave(file, links, kNoEntity, kCellarAmbush, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
+    WriteWave(file, links, kNoEntity, kWallAmbush, {0, "Climber", 2, 2, 6, 9, kWalls});
 }
 
 // Ways in
@@ -347,6 +376,7 @@ void AddBuriedTunnel(EventLinkSet &links)
 {
     AddClosedSide(links, kTunnel);
     links.AddLink(MessageId::CompleteObjective, TunnelAttackObjective);
+    links.AddLink(MessageId::Trigger, kTunnelShutId);
     links.AddLink(MessageId::Destroy, GetHerald(TunnelAttackObjective)); // nobody is left to knock
 }
 
@@ -364,6 +394,7 @@ void AddLastColumn(EventLinkSet &links)
     links.AddLink(MessageId::SkipObjective, CaptainObjective);
     links.AddLink(MessageId::ReadyObjective, ColumnObjective);
     links.AddLink(MessageId::Activate, kColumnId);
+    AddShutWay(links, WayIn::Gate); // the column comes in place of the stragglers
 }
 
 void AddEndOfAssault(EventLinkSet &links)
@@ -389,5 +420,6 @@ void AddEndOfAssault(EventLinkSet &links)
     end(GetStragglers(WayIn::Gate));
     end(GetStragglers(WayIn::Tunnel));
     end(kCellarAmbush);
+    end(kWallAmbush);
 }
 }

@@ -12,8 +12,8 @@ struct EventLinkSet;
 /// Writes the attackers who come for the lamp once it burns. Returns the timer events that start their attacks.
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links);
 
-/// Attackers wait in the cellar, and come when this entity is activated.
-inline constexpr EntityId kCellarAmbush = 2819;
+/// Attackers who come when these entities are activated: out of the cellar's corners, and over the north wall.
+inline constexpr EntityId kCellarAmbush = 2819, kWallAmbush = 2814;
 void WriteAmbush(Stream &file, LinkSets &links);
 
 /// Entrances that the player can close. While one is open, an attacker comes through it every few seconds.

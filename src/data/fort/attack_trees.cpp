@@ -15,7 +15,9 @@ constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)},
                                   {"gate", At(0, -11, 0)},
                                   {"road", At(6, -46, 0)},
                                   {"yard", At(-2, -4, 0)},
-                                  {"hall", At(-6, 10.5f, 0)}};
+                                  {"hall", At(-6, 10.5f, 0)},
+                                  {"court", At(0, 5, 0)},
+                                  {"ambush", At(-10, -3, 0)}};
 
 struct GoalRow
 {
@@ -41,6 +43,10 @@ static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1, kSearch},
                                      {"Rifleman", "lamp", 3, kSearch},
                                      {"Marksman", "road", 8}, // while all posts are taken
                                      {"Captain", "lamp", 2, "", "0"}};
+
+// Waits in the yard, out of sight from the bridge, while the noise comes from outside.
+static constexpr char kLurk[] = "while { alarmed!  elsewhere! 22 court  alert { either { "
+                                "then { not { by 5 ambush }  pace 0.7 { gather ambush 4 } }  limit 3 { idle } } } }  ";
 
 /// Replaces the branch that begins with this text, if there is one.
 static void ReplaceBranch(std::string &text, const char *beginning, const std::string &branch)
@@ -100,6 +106,8 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
 
 void WriteAttackTrees(ChunkFileWriter &file)
 {
+    std::string lurking = GetMindText("Drudge");
+    WriteMind(file, kLurkingMind, lurking.insert(lurking.find('{') + 1, kLurk), kPlaces);
     for (const GoalRow &row : kGoals)
     {
         const std::string text = MakeAttackTree(GetMindText(row.mName), row.mName);

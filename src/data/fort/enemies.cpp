@@ -1,6 +1,7 @@
 #include "data/fort/enemies.h"
 
 #include "data/fort/advice.h"
+#include "data/fort/attack_trees.h"
 #include "data/fort/fort_music.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
@@ -20,12 +21,12 @@ constexpr EntityId kFirstSpawnerId = 2300;
 constexpr EntityId kSleeperSquad = 2391, kSentinelSquad = 2392;
 }
 
-/// The sleepers stand around the well and look into it.
+/// The sleepers stand around the well and look into it. Half of them stay in the yard when something wakes them.
 static EnemyGroup MakeSleepers()
 {
     constexpr Vector2 kPlaces[] = {
         {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
-    EnemyGroup group = {"Sleeper", {}, kSleeperSquad, kWellPlace};
+    EnemyGroup group = {"Sleeper", {}, kSleeperSquad, kWellPlace, true, kLurkingMind};
     for (const Vector2 &place : kPlaces)
     {
         group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});

@@ -233,7 +233,6 @@ static void WriteBurst(Stream &file, LinkSets &links)
     bursts.AddLink(MessageId::Activate, kWreckId);
     bursts.AddLink(MessageId::ReplaceFirstPart, kWreckId, WordPayload{kBroken}); // so that the same explosion throws it
     bursts.AddLink(MessageId::SkipObjective, HoldGateObjective);
-    AddOpenWay(bursts, WayIn::Gate);
     AddLastColumn(bursts);
     SplitterBlock burst(kGateBurstId);
     burst.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(bursts)).mLinkSet});

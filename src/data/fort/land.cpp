@@ -57,26 +57,6 @@ static f32 GetHeight(f32 x, f32 z)
     return height + ledges * SmoothStep(0.02f, 0.15f, cut);
 }
 
-LevelLight GetFortLight()
-{
-    return {.mSunHeight = 0.24f,
-            .mSky = {0.009f, 0.021f, 0.07f},
-            .mHaze = {0.035f, 0.066f, 0.15f},
-            .mHorizon = {0.115f, 0.135f, 0.225f},
-            .mSunGlow = {1.3f, 0.45f, 0.14f},
-            .mSunDisc = {7, 3, 1},
-            .mMist = {0.95f, 0.85f, 0.75f},
-            .mSunlitMist = {2.8f, 1.1f, 0.38f},
-            .mClouds = {0.8f, 0.56f, 0.47f},
-            .mSunlitClouds = {4.6f, 1.35f, 0.42f},
-            .mHazeStart = 8,
-            .mHazeEnd = 800,
-            .mSunlight = {1.35f, 0.52f, 0.2f},
-            .mAfterglow = {0.22f, 0.13f, 0.11f},
-            .mSkyLight = {0.092f, 0.14f, 0.27f},
-            .mGroundLight = {0.027f, 0.038f, 0.066f}};
-}
-
 LandShape GetFortLand()
 {
     return {.mCentre = kCentre,
@@ -90,8 +70,7 @@ LandShape GetFortLand()
             .mPieces = GetFortPieces(),
             .mClearing = kFortStart,
             .mCliffs = {21, 44}, // of the ravine
-            .mSouthwards = 0.45f,
-            .mLight = GetFortLight()};
+            .mSouthwards = 0.45f};
 }
 
 Vector3 FindRoad(f32 north)

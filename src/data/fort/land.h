@@ -7,8 +7,6 @@
 namespace Kovra
 {
 LandShape GetFortLand();
-/// The last light: lamps and fires are brighter than the sky.
-LevelLight GetFortLight();
 
 /// Returns the middle of the road to the bridge, at this many metres north.
 Vector3 FindRoad(f32 north);

@@ -141,6 +141,7 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
     if (next == CarryOilObjective)
     {
         set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
+        set.AddLink(MessageId::Activate, kWallAmbush, 10); // they meet players on the way up
         set.AddLink(MessageId::Activate, kGritLookId);
         AddMood(set, kFortMusicId, CellarMood, Mood::Fights);
     }
@@ -329,6 +330,7 @@ static void WriteChallenge(Stream &file, LinkSets &links)
     AddEndOfGarrison(begins);
     begins.AddLink(MessageId::Destroy, kOilId);
     begins.AddLink(MessageId::Destroy, kCellarAmbush);
+    begins.AddLink(MessageId::Destroy, kWallAmbush);
     begins.AddLink(MessageId::Trigger, kToLampId);
     AddGateFall(begins);
     SplitterBlock challenge(kChallengeId);

@@ -21,6 +21,12 @@ void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const E
     controller.mPointChooser.SetKind(SpawnChooser::InTurn);
     controller.mTemplates.GrowAndAppend(
         {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});
+    if (group.mOtherMind)
+    {
+        controller.mTemplateChooser.SetKind(SpawnChooser::InTurn);
+        controller.mTemplates.GrowAndAppend(controller.mTemplates[0]);
+        controller.mTemplates[1].mVariant = HashName(group.mOtherMind);
+    }
     for (const Post &post : group.mPosts)
     {
         SpawnPoint point(id++);

@@ -22,8 +22,9 @@ struct EnemyGroup
     const char *mBlueprint; // see data/characters/add_characters.cpp
     std::vector<Post> mPosts;
     EntityId mSquad = kNoEntity;
-    EntityId mWay = kNoEntity; // the first node of their patrol
-    bool mIsThere = true;      // if false, they appear when the group is activated
+    EntityId mWay = kNoEntity;        // the first node of their patrol
+    bool mIsThere = true;             // if false, they appear when the group is activated
+    const char *mOtherMind = nullptr; // tree of every second one; null: they are all alike
 };
 
 /// Uses this id and one more for each post. events: see SpawnerEvent.

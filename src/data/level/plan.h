@@ -128,26 +128,27 @@ struct PlanTree
     f32 mHeight;
 };
 
-/// Sky and sun, in linear colours. The default is the fort's dusk.
+/// Sky and sun, in linear colours. The default is the last light at the fort: lamps and fires are brighter than the
+/// sky.
 struct LevelLight
 {
     f32 mSunHeading = -1.8f; // radians, 0 is north: a little south of west
-    f32 mSunHeight = 0.36f;  // radians above the horizon
+    f32 mSunHeight = 0.24f;  // radians above the horizon
 
     // The sky, its haze towards the horizon, the glow around the sun, and the sun.
-    Vector3 mSky = {0.018f, 0.04f, 0.12f}, mHaze = {0.06f, 0.12f, 0.26f}, mHorizon = {0.16f, 0.2f, 0.32f};
-    Vector3 mSunGlow = {1.5f, 0.56f, 0.17f}, mSunDisc = {9, 4.5f, 1.6f};
+    Vector3 mSky = {0.009f, 0.021f, 0.07f}, mHaze = {0.035f, 0.066f, 0.15f}, mHorizon = {0.115f, 0.135f, 0.225f};
+    Vector3 mSunGlow = {1.3f, 0.45f, 0.14f}, mSunDisc = {7, 3, 1};
     // Mist and clouds: away from the sun, and towards it.
-    Vector3 mMist = {1.45f, 1.3f, 1.1f}, mSunlitMist = {4.2f, 1.7f, 0.55f};
-    Vector3 mClouds = {1.2f, 0.85f, 0.7f}, mSunlitClouds = {6.5f, 2, 0.62f};
-    f32 mHazeStart = 10, mHazeEnd = 1500, mHazeDensity = 0.72f; // metres; the maximum opacity
+    Vector3 mMist = {0.95f, 0.85f, 0.75f}, mSunlitMist = {2.8f, 1.1f, 0.38f};
+    Vector3 mClouds = {0.8f, 0.56f, 0.47f}, mSunlitClouds = {4.6f, 1.35f, 0.42f};
+    f32 mHazeStart = 8, mHazeEnd = 800, mHazeDensity = 0.72f; // metres; the maximum opacity
     // Weight of the horizon's light in the haze. At 1 the land fades into the sky without an edge, and the sunset also
     // glows in the haze; at 0.75 and below it doesn't.
     f32 mHazeLight = 1;
 
     // Light on objects: the sun, the sky around it, the whole sky, and light from below.
-    Vector3 mSunlight = {2.2f, 1.0f, 0.4f}, mAfterglow = {0.22f, 0.15f, 0.13f};
-    Vector3 mSkyLight = {0.13f, 0.195f, 0.35f}, mGroundLight = {0.04f, 0.055f, 0.09f};
+    Vector3 mSunlight = {1.35f, 0.52f, 0.2f}, mAfterglow = {0.22f, 0.13f, 0.11f};
+    Vector3 mSkyLight = {0.092f, 0.14f, 0.27f}, mGroundLight = {0.027f, 0.038f, 0.066f};
 };
 
 struct LevelPlan

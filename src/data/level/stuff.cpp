@@ -76,7 +76,7 @@ constexpr StuffRow kStuff[] = {
     {"flood", Kind::Solid, {PaintFlood, 256, 5}, {0.06f, 0.08f, 0.07f}, 1},
     {"open_water", Kind::Clear, {PaintRipples, 128, 5}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
-    {"bottle_glass", Kind::Glowing, {}, {0.1f, 0.24f, 0.07f}}, // glimmers, so that it is found in the dark
+    {"bottle_glass", Kind::Solid, {}, {0.07f, 0.17f, 0.05f}, 1},
 };
 static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));
 }
@@ -177,6 +177,10 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     if (row.mKind == Kind::Clear)
     {
         FillWater(material);
+    }
+    if (row.mKind == Kind::Solid && !row.mTexture.mPaint)
+    {
+        material.mAlbedoModifier = row.mColour;
     }
     if (row.mKind == Kind::Glowing)
     {

@@ -353,7 +353,8 @@ static void AddObjectives(GUIObject &parent)
     constexpr char kReason[] = "DV2.HUD.RenderObjectiveTimerReason"; // what to do about the clock
     Group &reason = AddGroup(parent, "ObjectiveClockReason");
     ShowWhenAnswered(reason, kReason, nullptr, "1");
-    AddGround(reason, MakeCentredPlace(134, 760, 52)); // below the objectives, which may be long
+    ShowWhenAnswered(reason, kIsShown, "0", "0"); // below news there may be two rows of text
+    AddGround(reason, MakeCentredPlace(134, 760, 52));
     AddSign(reason, MakeCentredPlace(142, 720, 36), kReason, 0.82f, Look::kWhite, kTextCentre);
 }
 
@@ -671,8 +672,8 @@ static void AddChat(GUIObject &parent)
 {
     constexpr f32 kBottom = 544, kLine = 24;
     constexpr u32 kLines = 6;
-    constexpr f32 kWidth = 490; // as far as the score of a shot
-    const Rect place = MakePlace(kLeft + 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
+    constexpr f32 kWidth = 506; // as far as the score of a shot
+    const Rect place = MakePlace(kLeft - 4, kBottom - kLine * kLines, kWidth, kLine * kLines);
     ListBox &list = AddChatLines(parent, place, kLines, 0.52f, Look::kWhite, WithAlpha(Look::kNight, 0.5f));
     Animate(list, kFade);
     ShowWhen(list, "Dravik2.Chat.DisplaySpamMessageBox", "1");

@@ -91,17 +91,12 @@ static f32 GetSound(f32 x, f32 y)
     return nearest;
 }
 
-/// Three cartridges side by side. 64 texels wide.
+/// Two cartridges side by side, each with a gap below its bullet. 64 texels wide.
 static f32 GetRounds(f32 x, f32 y)
 {
-    f32 nearest = 100;
-    for (const f32 middle : {16.0f, 32.0f, 48.0f})
-    {
-        const f32 across = std::fabs(x - middle);
-        const f32 tip = std::fmax(std::hypot(across + 6, y - 27) - 12, y - 27);
-        nearest = std::fmin(nearest, std::fmin(GetBox(x - middle, y - 41, 5.2f, 11), tip));
-    }
-    return nearest;
+    const f32 across = std::fabs(std::fabs(x - 32) - 13);
+    const f32 bullet = std::fmax(std::hypot(across + 8, y - 26) - 17, y - 26);
+    return std::fmin(GetBox(across, y - 44, 9, 13), bullet);
 }
 
 /// An arrow head with a notch.

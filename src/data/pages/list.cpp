@@ -135,6 +135,7 @@ ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, 
     constexpr f32 kLineHeight = 40; // of the font at size 1
     const Vector2 whole = GetRectSize(place);
     const f32 rowHeight = whole.y / static_cast<f32>(rows);
+    const f32 margin = ground.w > 0 ? 8 : 0;
     ListBox &list = AddObject<ListBox>(parent, place, MatchNames::kChatLines);
     list.mFocusable = false;
     list.mDirection = {0, -1};
@@ -149,9 +150,9 @@ ListBox &AddChatLines(GUIObject &parent, const Rect &place, u32 rows, f32 size, 
         entry.SetDesignRect(MakePlace(0, whole.y - height, whole.x, height));
         if (ground.w > 0)
         {
-            AddImage(entry, {{-8, 0}, {whole.x + 8, height}}, ground);
+            AddImage(entry, {{}, {whole.x, height}}, ground).mClipToParent = true; // lines scroll out of the list
         }
-        TextElement &text = AddText(entry, {{}, {whole.x, height}}, nullptr, size, colour);
+        TextElement &text = AddText(entry, {{margin, 0}, {whole.x - margin, height}}, nullptr, size, colour);
         text.SetName("Text_1"); // used to measure its lines
         text.mClipToParent = true;
         text.mLineSpacing = rowHeight / (kLineHeight * size);

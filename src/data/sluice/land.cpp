@@ -66,6 +66,7 @@ LevelLight GetSluiceLight()
             .mSunlitMist = {3.9f, 2.9f, 2},
             .mClouds = {1.7f, 1.6f, 1.65f},
             .mSunlitClouds = {5.2f, 3.6f, 2.5f},
+            .mHazeStart = 10,
             .mHazeEnd = 800,
             .mHazeDensity = 0.85f,
             .mSunlight = {1.9f, 1.3f, 0.82f},

@@ -76,9 +76,8 @@ static constexpr MindRow kMinds[] = {
             idle } })"},
     // Shoots at players he sees, over a wall if one is near. Runs ahead when his squad wants him to, if possible to his
     // enemy's flank. Keeps his distance, and steps back if somebody comes too close. Makes room for comrades beside
-    // him, and shoots meanwhile. In a doorway he goes ahead, so that they get in. Throws grenades at players who hide.
-    // Moves closer when he can't see, and searches where he has heard something. When he has forgotten a player, he
-    // returns to his post. Helps up comrades who are down.
+    // him, and shoots meanwhile. Throws grenades at players who hide. Moves closer when he can't see, and searches where
+    // he has heard something. When he has forgotten a player, he returns to his post. Helps up comrades who are down.
     {"Rifleman",
      {25, 70},
      {70, 120},
@@ -90,16 +89,15 @@ static constexpr MindRow kMinds[] = {
             first {
                 then { nearer 2.4  rest 3 { limit 2 { then { strike  limit 0.7 { idle } } } } }
                 then { nearer 6.5  rest 1 { limit 2 { pace 1 { either { step_back  follow target 7 9 } } } } }
-                then { farther 6.5  crowded 1.9  rest 1 { limit 2 { while {
-                    pace 1 { step_away post_place }  either { then { knows 2  shoot }  idle } } } } }
+                then { farther 6.5  crowded 1.9  rest 8 { limit 2 { while {
+                    pace 1 { step_away comrade_place }  either { then { knows 2  shoot }  idle } } } } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
                 then { lacks cover  knows 2  rest 8 { leave_cover { then {
                     find_cover 10  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
                 then { knows 2  limit 3 { shoot }  limit 2 { pace 1 { either {
-                    sidestep  then { farther 9  follow target 9 12 }  shuffle
-                    then { crowded 1.9  follow target 4 5 } } } } }
+                    sidestep  then { farther 9  follow target 9 12 } } } } }
                 then { between 6 18  rest 2 { seldom 15 { throw } } }
                 then { goes_ahead  rest 2 { go_ahead { limit 3 { pace 0.7 { follow target 6 8 } } } } }
                 then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }

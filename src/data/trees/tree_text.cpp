@@ -130,6 +130,8 @@ constexpr Reference kReferences[] = {
     {"post", {MindProperty::kSniperPoint}}, // its sniper point
     {"post_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"post_used", {MindProperty::kSniperPoint, Node::kInUseProperty}},
+    {"comrade", {MindProperty::kSniperPoint}}, // stored in place of a sniper point, so no tree can have both
+    {"comrade_place", {MindProperty::kSniperPoint, PositionProperty}},
     {"way_place", {CharacterProperty::kGuidanceNode, PositionProperty}}, // position of its route's first node
 };
 
@@ -170,13 +172,13 @@ NodeQuery MakeCoverQuery()
     return query;
 }
 
-/// Finds the nearest comrade, and stores him where marksmen store their post.
+/// Finds the nearest comrade.
 NodeQuery MakeCrowdQuery()
 {
     NodeQuery query;
     query.mSource = NodeQuery::kOtherSide;
     query.mCentre = Refer("here");
-    query.mResult = Refer("post");
+    query.mResult = Refer("comrade");
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsEntity, .mParameters = {Refer("self")}});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::IsDead});
     query.mScorers.GrowAndAppend({.mKind = QueryScorer::Distance,
@@ -224,8 +226,9 @@ constexpr Word kWords[] = {
     {"nearer", kDistance, "from:here is:below inner_radius:$ to:target_place"},
     {"between", kDistance, "from:here is:between inner_radius:$ outer_radius:$ to:target_place"},
     {"farther", kDistance, "from:here is:above inner_radius:$ to:target_place"},
-    {"away", kDistance, "from:here is:above inner_radius:$ to:place"},               // from the target's supposed place
-    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},                     // within this distance of a place
+    {"away", kDistance, "from:here is:above inner_radius:$ to:place"},   // from the target's supposed place
+    {"by", kDistance, "from:here is:below inner_radius:$ to:$"},         // within this distance of a place
+    {"elsewhere", kDistance, "from:place is:above inner_radius:$ to:$"}, // the target is that far from a place
     {"knows", {kTargetKnownNodeType, "who whom age"}, "who:self whom:target age:$"}, // noticed within this many seconds
     {"lacks", kCompare, "left:$ is:nobody"},
     {"not_yet", kCompare, "left:$ is:false"},
@@ -262,8 +265,7 @@ constexpr Word kWords[] = {
     {"kneel", kPhases, "start:posture start_value:crouches stop:posture stop_value:stands"}, // while the child runs
     {"get_up", kPhases, "stop:posture stop_value:stands"},                                   // when the child stops
     {"sidestep", kSideStep, "from:target_place step:2.5 free:2 away_first:no"},
-    {"shuffle", kSideStep, "from:target_place step:1.2 free:1.2 away_first:no"}, // where there is less room
-    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"},  // sideways if there is no room behind
+    {"step_back", kSideStep, "from:target_place step:3 free:2 away_first:yes"}, // sideways if there is no room behind
     {"step_away", kSideStep, "from:$ step:1.3 free:1.3 away_first:yes"},
     {"dodge", {kGrenadeReactionNodeType}},                                  // avoids grenades
     {"make_way", {kLeaveZoneNodeType}},                                     // for vehicles

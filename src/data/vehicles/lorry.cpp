@@ -399,7 +399,7 @@ void Lorry::AddHoops()
 {
     Use(Coat::Iron);
     constexpr f32 kLow = 2.36f, kTop = 2.93f;
-    for (const f32 ahead : {kBedBack + 0.05f, -1.98f, -0.98f, kBedFront - 0.09f})
+    for (const f32 ahead : {kBedBack + 0.05f, kBedFront - 0.09f}) // those between would bar the view on rides
     {
         std::vector<Vector3> hoop = {At(kBedSide - 0.01f, ahead, kBedTop - 0.3f)};
         for (i32 step = 0; step <= 12; ++step)

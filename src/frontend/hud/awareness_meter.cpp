@@ -149,9 +149,9 @@ static void ForgetTheFallen()
     }
 }
 
-bool UpdateAwarenessMeter(bool showHelp)
+bool UpdateAwarenessMeter()
 {
-    const ActorClient *player = showHelp || !GetPlayerHUD() ? nullptr : FindActorClient(GetPlayerHUD()->GetOwnerId());
+    const ActorClient *player = !GetPlayerHUD() ? nullptr : FindActorClient(GetPlayerHUD()->GetOwnerId());
     if (!player)
     {
         return true;

@@ -54,5 +54,5 @@ private:
 AwarenessMeter &GetAwarenessMeter();
 
 /// Command of the pages that show the meter: updates it, each frame.
-bool UpdateAwarenessMeter(bool showHelp);
+bool UpdateAwarenessMeter();
 }

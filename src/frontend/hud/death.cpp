@@ -69,7 +69,7 @@ void ResetDeath()
     }
 }
 
-static bool DoNothing(bool)
+static bool DoNothing()
 {
     return true;
 }

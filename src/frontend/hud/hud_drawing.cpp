@@ -39,9 +39,9 @@ static void DrawTowards(const ImageElement &stamp, const Vector3 &place, f32 alp
     SubmitOverlayQuad(quad);
 }
 
-bool DrawHitDirections(bool showHelp)
+bool DrawHitDirections()
 {
-    const PlayerHUD *hud = showHelp ? nullptr : GetPlayerHUD();
+    const PlayerHUD *hud = GetPlayerHUD();
     const ImageElement *stamp = GetStamp(0);
     if (hud && stamp)
     {
@@ -54,13 +54,13 @@ bool DrawHitDirections(bool showHelp)
     return true;
 }
 
-bool DrawLowHealth(bool showHelp)
+bool DrawLowHealth()
 {
     constexpr f32 kThreshold = 0.35f; // share of full health
     constexpr f32 kLeast = 0.2f;      // alpha at the threshold
     constexpr f32 kMost = 0.7f;
     const ImageElement *stamp = GetStamp(0);
-    if (showHelp || !stamp || !GetPlayerHUD() || !gHUD.mShowsLowHealth || gHUD.mHealth > kThreshold)
+    if (!stamp || !GetPlayerHUD() || !gHUD.mShowsLowHealth || gHUD.mHealth > kThreshold)
     {
         return true;
     }
@@ -84,11 +84,11 @@ static f32 GetNearness(const AwarenessIndicator &indicator)
     return ClampToUnit(1 - std::pow(distance, kExponent) / kFarthest) * (1 - indicator.mFadeOut);
 }
 
-bool DrawAwarenessMeterOnHUD(bool showHelp)
+bool DrawAwarenessMeterOnHUD()
 {
     const ImageElement *watches = GetStamp(0);
     const ImageElement *sees = GetStamp(1);
-    if (showHelp || !GetPlayerHUD() || !gHUD.mShowsAwareness || !watches || !sees)
+    if (!GetPlayerHUD() || !gHUD.mShowsAwareness || !watches || !sees)
     {
         return true;
     }
@@ -107,10 +107,10 @@ bool DrawAwarenessMeterOnHUD(bool showHelp)
     return true;
 }
 
-bool DrawImpact(bool showHelp)
+bool DrawImpact()
 {
     const ImageElement *stamp = GetStamp(0);
-    if (!showHelp && stamp && GetPlayerHUD() && gHUD.mShowsDrop)
+    if (stamp && GetPlayerHUD() && gHUD.mShowsDrop)
     {
         constexpr f32 kHiddenAlpha = 0.4f;
         const PictureSize size = GetPictureSize();

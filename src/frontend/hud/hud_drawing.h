@@ -6,11 +6,11 @@ namespace Kovra
 // screen's centre; unrotated, they stand for what lies ahead.
 
 /// Draws an arc for each attacker who has hit the player a moment ago.
-bool DrawHitDirections(bool showHelp);
+bool DrawHitDirections();
 /// Covers the whole screen with the picture, more strongly the less health is left.
-bool DrawLowHealth(bool showHelp);
+bool DrawLowHealth();
 /// Draws an arc for each enemy who has noticed the player. The second picture is for those who are sure of him.
-bool DrawAwarenessMeterOnHUD(bool showHelp);
+bool DrawAwarenessMeterOnHUD();
 /// Shows where a shot would end.
-bool DrawImpact(bool showHelp);
+bool DrawImpact();
 }

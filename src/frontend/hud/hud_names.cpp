@@ -171,54 +171,32 @@ static bool PrintThing(const char *name)
     return text ? ConsolePrintLine(text) : ConsolePrint(u"%s", name);
 }
 
-static bool PrintHeartRate(i32, bool noArgument, bool showHelp)
+static bool PrintReserve(i32, bool noArgument)
 {
-    return noArgument || showHelp || ConsolePrint(u"%d", gHUD.mHeartRate);
+    return noArgument || gHUD.mReserveRounds >= kUnlimitedRounds || ConsolePrint(u"%03d", gHUD.mReserveRounds);
 }
 
-static bool PrintReserve(i32, bool noArgument, bool showHelp)
-{
-    return noArgument || showHelp || gHUD.mReserveRounds >= kUnlimitedRounds ||
-           ConsolePrint(u"%03d", gHUD.mReserveRounds);
-}
-
-static bool PrintClip(i32, bool noArgument, bool showHelp)
-{
-    return noArgument || showHelp || ConsolePrint(u"%02d", gHUD.mClipRounds);
-}
-
-static bool PrintItemCount(i32, bool noArgument, bool showHelp)
-{
-    return noArgument || showHelp || ConsolePrint(u"%d", gHUD.mItemCount);
-}
-
-static bool PrintItemName(i32, bool noArgument, bool showHelp)
+static bool PrintItemName(i32, bool noArgument)
 {
     const PlayerHUD *hud = GetPlayerHUD();
-    return noArgument || showHelp ||
-           (hud && hud->GetCharacter().mItem.mExists ? PrintThing(hud->GetCharacter().mItem.mName)
-                                                     : ConsolePrintLine(u""));
+    return noArgument || (hud && hud->GetCharacter().mItem.mExists ? PrintThing(hud->GetCharacter().mItem.mName)
+                                                                   : ConsolePrintLine(u""));
 }
 
-static bool PrintDownTime(i32, bool noArgument, bool showHelp)
+static bool PrintDownTime(i32, bool noArgument)
 {
     const i32 seconds = static_cast<i32>(gHUD.mDownTime);
-    return noArgument || showHelp || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
+    return noArgument || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
 }
 
-static bool PrintDownText(i32, bool noArgument, bool showHelp)
+static bool PrintPartText()
 {
-    return noArgument || showHelp || PrintThing("Down.Waits");
+    return !gHUD.mShowsPartCollected || PrintThing(gHUD.mCarriesPart ? "Part.Taken" : "Part.Placed");
 }
 
-static bool PrintPartText(bool showHelp)
+static bool PrintProgressText()
 {
-    return showHelp || !gHUD.mShowsPartCollected || PrintThing(gHUD.mCarriesPart ? "Part.Taken" : "Part.Placed");
-}
-
-static bool PrintProgressText(bool showHelp)
-{
-    const PlayerHUD *hud = showHelp ? nullptr : GetPlayerHUD();
+    const PlayerHUD *hud = GetPlayerHUD();
     if (!hud || !(gHUD.mShowsSearch || gHUD.mShowsRevival))
     {
         return true;
@@ -233,9 +211,9 @@ static bool PrintProgressText(bool showHelp)
                                                   : "Progress.Searches");
 }
 
-static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
+static bool PrintWeaponName(i32, bool noArgument)
 {
-    const PlayerHUD *hud = noArgument || showHelp ? nullptr : GetPlayerHUD();
+    const PlayerHUD *hud = noArgument ? nullptr : GetPlayerHUD();
     const bool hasWeapon =
         hud && hud->GetCharacter().mWeapon.mExists && hud->GetCharacter().mWeapon.mType != ItemType::kBinoculars;
     return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
@@ -243,14 +221,18 @@ static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 
 static void RegisterHUDCallbacks()
 {
-    RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
+    RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mHeartRate); });
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);
-    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip", PrintClip);
-    RegisterUnsignedCommand(u"DV2.HUD.RemainingItems", PrintItemCount);
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%02d", gHUD.mClipRounds); });
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingItems",
+                            [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mItemCount); });
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
-    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText",
+                            [](i32, bool noArgument) { return noArgument || PrintThing("Down.Waits"); });
     RegisterCommand(u"DV2.HUD.RenderPartCollectedText", PrintPartText);
     RegisterCommand(u"DV2.HUD.ProgressBarText", PrintProgressText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/heading_smoother.h"
 #include "core/text/format.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
@@ -281,11 +282,6 @@ static void DrawNames(const CustomElement &element)
     }
 }
 
-static f32 GetHeading(const Vector3 &facing)
-{
-    return std::atan2(facing.x, facing.z);
-}
-
 static void DrawPeople(const CustomElement &element, const HUDCharacter &player)
 {
     const ActorClient *self = FindActorClient(player.mId);
@@ -304,9 +300,9 @@ static void DrawPeople(const CustomElement &element, const HUDCharacter &player)
     DrawIcon(element, Player, player.mPosition.x, player.mPosition.z, GetHeading(player.mFacing));
 }
 
-static bool DrawMap(bool showHelp)
+static bool DrawMap()
 {
-    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const CustomElement *element = GetCurrentCustomElement();
     if (!element || !sView)
     {
         return true;
@@ -322,14 +318,14 @@ static bool DrawMap(bool showHelp)
 }
 
 /// Draws the map only while the page is visible: in the level an open map would hide the rest of the HUD.
-static bool DrawMapWhileLoading(bool showHelp)
+static bool DrawMapWhileLoading()
 {
-    const bool isClosed = !showHelp && !sView;
+    const bool isClosed = !sView;
     if (isClosed)
     {
         sView = MakeMapView();
     }
-    DrawMap(showHelp);
+    DrawMap();
     if (isClosed)
     {
         sView.reset();
@@ -338,9 +334,9 @@ static bool DrawMapWhileLoading(bool showHelp)
 }
 
 /// Prints whether the level has a map. Not every level does.
-static bool PrintIsMapThere(bool showHelp)
+static bool PrintIsMapThere()
 {
-    return showHelp || ConsolePrint(u"%d", IsWaitingForPlayer() && GetTextureIndex(GetLevelMapPicture()) != kNoTexture);
+    return ConsolePrint(u"%d", IsWaitingForPlayer() && GetTextureIndex(GetLevelMapPicture()) != kNoTexture);
 }
 
 // The objective list. Pages count it from its end.
@@ -353,18 +349,18 @@ static const ObjectiveClient *GetFromEnd(i32 place)
 }
 
 template <ObjectiveState State>
-static bool PrintIsInState(i32 place, bool noArgument, bool showHelp)
+static bool PrintIsInState(i32 place, bool noArgument)
 {
-    const ObjectiveClient *objective = noArgument || showHelp ? nullptr : GetFromEnd(place);
+    const ObjectiveClient *objective = noArgument ? nullptr : GetFromEnd(place);
     char16_t text[256];
     const bool isIt =
         objective && objective->GetContent().mState == State && DescribeObjective(objective->GetContent(), 0, text);
     return ConsolePrint(u"%d", isIt);
 }
 
-static bool PrintObjective(i32 place, bool noArgument, bool showHelp)
+static bool PrintObjective(i32 place, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -376,30 +372,30 @@ static bool PrintObjective(i32 place, bool noArgument, bool showHelp)
 
 // The objective list, counted from its beginning
 
-static const ObjectiveContent *FindContent(i32 place, bool noArgument, bool showHelp)
+static const ObjectiveContent *FindContent(i32 place, bool noArgument)
 {
     const Span<ObjectiveClient *const> list = GetObjectiveList();
-    const bool isThere = !noArgument && !showHelp && place >= 0 && static_cast<u32>(place) < list.mCount;
+    const bool isThere = !noArgument && place >= 0 && static_cast<u32>(place) < list.mCount;
     return isThere ? &list[static_cast<u32>(place)]->GetContent() : nullptr;
 }
 
 template <u32 ObjectiveContent::*Value>
-static bool PrintValue(i32 place, bool noArgument, bool showHelp)
+static bool PrintValue(i32 place, bool noArgument)
 {
-    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    const ObjectiveContent *content = FindContent(place, noArgument);
     return content && ConsolePrint(u"%u", content->*Value);
 }
 
 template <ObjectiveState State>
-static bool PrintState(i32 place, bool noArgument, bool showHelp)
+static bool PrintState(i32 place, bool noArgument)
 {
-    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    const ObjectiveContent *content = FindContent(place, noArgument);
     return content && ConsolePrint(u"%u", u32(content->mState == State));
 }
 
-static bool PrintText(i32 place, bool noArgument, bool showHelp)
+static bool PrintText(i32 place, bool noArgument)
 {
-    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    const ObjectiveContent *content = FindContent(place, noArgument);
     char16_t text[256];
     return content && ConsolePrintLine(DescribeObjective(*content, content->mCount, text) ? text : u"");
 }
@@ -425,15 +421,15 @@ static const ObjectiveContent *FindListed(i32 place)
 }
 
 template <ObjectiveState State>
-static bool PrintIsListed(i32 place, bool noArgument, bool showHelp)
+static bool PrintIsListed(i32 place, bool noArgument)
 {
-    const ObjectiveContent *content = noArgument || showHelp ? nullptr : FindListed(place);
+    const ObjectiveContent *content = noArgument ? nullptr : FindListed(place);
     return ConsolePrint(u"%u", u32(content && content->mState == State));
 }
 
-static bool PrintListed(i32 place, bool noArgument, bool showHelp)
+static bool PrintListed(i32 place, bool noArgument)
 {
-    const ObjectiveContent *content = noArgument || showHelp ? nullptr : FindListed(place);
+    const ObjectiveContent *content = noArgument ? nullptr : FindListed(place);
     char16_t text[256];
     return ConsolePrintLine(content && DescribeObjective(*content, content->mCount, text) ? text : u"") || true;
 }
@@ -457,9 +453,9 @@ static void RegisterObjectiveFunctions()
 }
 
 template <i32 Right, i32 Up>
-static bool PanMap(bool showHelp)
+static bool PanMap()
 {
-    if (!showHelp && sView)
+    if (sView)
     {
         sView->Pan(Right, Up);
     }
@@ -467,26 +463,23 @@ static bool PanMap(bool showHelp)
 }
 
 template <i32 Inwards>
-static bool ZoomMap(bool showHelp)
+static bool ZoomMap()
 {
-    if (!showHelp && sView)
+    if (sView)
     {
         sView->Zoom(Inwards);
     }
     return true;
 }
 
-static bool DoNothing(bool)
+static bool DoNothing()
 {
     return true;
 }
 
-static bool CloseMap(bool showHelp)
+static bool CloseMap()
 {
-    if (!showHelp)
-    {
-        sView.reset();
-    }
+    sView.reset();
     return true;
 }
 

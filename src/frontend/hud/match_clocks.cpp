@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "frontend/online/page_commands.h"
 #include "game/characters/character_types.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
@@ -18,56 +19,41 @@ namespace Kovra
 {
 MatchClocks gMatchClocks;
 
-static bool PrintMenuText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
-}
-
-static bool PrintSuddenDeathClock(bool showHelp)
+static bool PrintSuddenDeathClock()
 {
     constexpr f32 kLongest = 59; // seconds; the display has room for two digits
     const f32 left = std::clamp(GetSuddenDeathEnd() - gFrameTimer.mGameClock, 0.0f, kLongest);
-    return showHelp || gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
+    return gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
 }
 
-static bool PrintIsSuddenDeath(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", GetSuddenDeathEnd() > 0);
-}
-
-static bool PrintSuddenDeathText(bool showHelp)
+static bool PrintSuddenDeathText()
 {
     constexpr const char *kTexts[] = {"Match.FirstTeamAhead", "Match.SecondTeamAhead", "Match.Tie"};
     const i32 ahead = ComputeTeamResult();
-    return showHelp || PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
+    return PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
 }
 
 /// Prints what players must know about this level's sudden death.
-static bool PrintSuddenDeathWarning(bool showHelp)
+static bool PrintSuddenDeathWarning()
 {
     const char16_t *text =
         FindText(HashName(Names::kMenuTexts), HashNameContinue(GetCurrentLevelName(), ".SuddenDeath"));
-    return showHelp || (text && ConsolePrintLine(text));
-}
-
-static bool PrintRemainingLabel(bool showHelp)
-{
-    return showHelp || PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft");
+    return text && ConsolePrintLine(text);
 }
 
 /// Prints nothing: the page shows the remaining time with its own pictures.
-static bool PrintNoExplosiveClock(i32, bool noArgument, bool showHelp)
+static bool PrintNoExplosiveClock(i32, bool noArgument)
 {
-    return noArgument || showHelp || !GetLocalPlayer() || ConsolePrintLine(u"");
+    return noArgument || !GetLocalPlayer() || ConsolePrintLine(u"");
 }
 
 template <f32 MatchClocks::*Clock>
-static bool IsDominationClockOn(bool)
+static bool IsDominationClockOn()
 {
     return gGameSettings.mMode == GameMode::Domination && gMatchClocks.*Clock != 0;
 }
 
-static bool DoNothing(bool)
+static bool DoNothing()
 {
     return true;
 }
@@ -84,8 +70,9 @@ void RegisterMatchClocks()
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathTimer", PrintSuddenDeathClock);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathText", PrintSuddenDeathText);
     RegisterCommand(u"DV2.HUD.RenderSuddenDeathWarning", PrintSuddenDeathWarning);
-    RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", PrintIsSuddenDeath);
-    RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText", PrintRemainingLabel);
+    RegisterCommand(u"DV2.HUD.IsInSuddenDeathMode", [] { return ConsolePrint(u"%d", GetSuddenDeathEnd() > 0); });
+    RegisterCommand(u"DV2.HUD.RenderRemainingEnemiesText",
+                    [] { return PrintMenuText(IsAdversarialGame() ? "Match.OpponentsLeft" : "Wave.EnemiesLeft"); });
     RegisterCommand(u"DV2.HUD.RenderMPPlayerNames", DoNothing);
     RegisterUnsignedCommand(u"Dravik2.HUD.PopulateExplosiveTimer", PrintNoExplosiveClock);
 }

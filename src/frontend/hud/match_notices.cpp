@@ -163,16 +163,16 @@ void UpdateMatchNotices(f32 seconds)
 
 // Console commands for the pages
 
-static bool PrintName(bool showHelp)
+static bool PrintName()
 {
-    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
-    return showHelp || ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
+    const MatchNotice *notice = sQueue.GetShown();
+    return ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
 }
 
 /// Prints what has happened to a flag or a tag.
-static bool PrintEvent(bool showHelp)
+static bool PrintEvent()
 {
-    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
+    const MatchNotice *notice = sQueue.GetShown();
     const char16_t *format =
         notice && notice->mText ? FindText(HashName(Names::kMenuTexts), HashName(notice->mText)) : nullptr;
     char16_t text[128] = {};
@@ -180,23 +180,22 @@ static bool PrintEvent(bool showHelp)
     {
         FormatWideString(text, std::size(text), format, GetPlayerName(notice->mPlayer));
     }
-    return showHelp || ConsolePrintLine(text);
+    return ConsolePrintLine(text);
 }
 
-static bool PrintDistance(bool showHelp)
+static bool PrintDistance()
 {
-    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
+    const MatchNotice *notice = sQueue.GetShown();
     const bool isShot = notice && notice->mKind == MatchNotice::Kind::LongestShot;
-    return showHelp ||
-           (isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u""));
+    return isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u"");
 }
 
 static constexpr f32 kNearlyOver = 60; // seconds
 static bool sIsNearlyOver;
 
-static bool PrintClock(bool showHelp)
+static bool PrintClock()
 {
-    if (showHelp || gGameSettings.mMatchTimeLimit == 0)
+    if (gGameSettings.mMatchTimeLimit == 0)
     {
         return true;
     }
@@ -205,11 +204,6 @@ static bool PrintClock(bool showHelp)
     const u32 seconds = static_cast<u32>(left);
     sIsNearlyOver = left < kNearlyOver;
     return ConsolePrint(u"%02u:%02u", seconds / 60, seconds % 60);
-}
-
-static bool PrintIsAnyTeamWinning(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", ComputeTeamResult() != kNoTeam);
 }
 
 void RegisterMatchNotices()
@@ -228,7 +222,7 @@ void RegisterMatchNotices()
     }
     RegisterBoolVariable(u"Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", &sIsNearlyOver);
     RegisterCommand(u"DV2.HUD.RenderDeathMatchTimer", PrintClock);
-    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", PrintIsAnyTeamWinning);
+    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", [] { return ConsolePrint(u"%d", ComputeTeamResult() != kNoTeam); });
     RegisterCommand(u"DV2.HUD.RenderDMLeaderName", PrintName);
     RegisterCommand(u"DV2.HUD.RenderGameModesNotifications", PrintEvent);
     RegisterCommand(u"DV2.HUD.RenderDMShotLeaderDistance", PrintDistance);

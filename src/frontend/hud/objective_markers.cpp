@@ -97,7 +97,7 @@ void DrawnSigns::DrawArrow(const ImageElement &arrow, const ScreenPlace &place, 
     constexpr f32 kSameDirection = 30 * kDegree;
     const auto isSame = [&](f32 other)
     { return std::fabs(std::remainder(place.mAngle - other, 2 * kPi)) < kSameDirection; };
-    if (mArrowCount < kMost && std::none_of(mAngles, mAngles + mArrowCount, isSame))
+    if (std::none_of(mAngles, mAngles + mArrowCount, isSame) && Take(place.mPoint, GetRectSize(arrow.GetRect())))
     {
         mAngles[mArrowCount++] = place.mAngle;
         DrawPlaceSign(arrow, place.mPoint, place.mAngle, alpha);
@@ -177,11 +177,11 @@ static void DrawMarker(const CustomElement &element, const Marker &marker, Drawn
     }
 }
 
-bool DrawObjectiveMarkers(bool showHelp)
+bool DrawObjectiveMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
     const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing();
-    if (showHelp || !element || !isWanted || !MayShowPlaces())
+    if (!element || !isWanted || !MayShowPlaces())
     {
         return true;
     }

@@ -27,7 +27,7 @@ class DrawnSigns
 public:
     /// Returns false if something is there already.
     bool Take(const Vector2 &middle, const Vector2 &size);
-    /// Draws nothing if another arrow points in nearly the same direction.
+    /// Draws nothing if something is there already, or another arrow points in nearly the same direction.
     void DrawArrow(const ImageElement &arrow, const ScreenPlace &place, f32 alpha);
     /// child: index of the element's child that shows the text. name: may be null.
     void DrawDistance(const CustomElement &element, u32 child, const Vector2 &bottom, f32 metres,
@@ -43,5 +43,5 @@ private:
 
 /// Command of a custom element: draws signs at the places of objectives. Its children are the pictures: of a sign while
 /// the objectives are shown, and otherwise; the arrow; the distance; then those of markers of the kinds 1 and so on.
-bool DrawObjectiveMarkers(bool showHelp);
+bool DrawObjectiveMarkers();
 }

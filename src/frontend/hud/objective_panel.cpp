@@ -281,14 +281,14 @@ static bool GetPlayerPosition(Vector3 &outPosition)
 
 // Console commands for the pages
 
-static bool PrintIsLineShown(i32 line, bool noArgument, bool showHelp)
+static bool PrintIsLineShown(i32 line, bool noArgument)
 {
-    return ConsolePrint(u"%d", !noArgument && !showHelp && !GetMapView() && sPanel.IsLineShown(static_cast<u32>(line)));
+    return ConsolePrint(u"%d", !noArgument && !GetMapView() && sPanel.IsLineShown(static_cast<u32>(line)));
 }
 
-static bool PrintLine(i32 line, bool noArgument, bool showHelp)
+static bool PrintLine(i32 line, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -324,27 +324,27 @@ static const ObjectiveClient *FindTimedObjective()
     return nullptr;
 }
 
-static bool PrintIsTimed(bool showHelp)
+static bool PrintIsTimed()
 {
     f32 left;
-    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr || GetModeTimeLeft(left));
+    return ConsolePrint(u"%d", FindTimedObjective() != nullptr || GetModeTimeLeft(left));
 }
 
-static bool PrintTimer(bool showHelp)
+static bool PrintTimer()
 {
-    if (f32 left; !showHelp && GetModeTimeLeft(left))
+    if (f32 left; GetModeTimeLeft(left))
     {
         return ConsolePrint(u"%02d:%02d", 0, static_cast<i32>(left));
     }
-    const ObjectiveClient *objective = showHelp ? nullptr : FindTimedObjective();
+    const ObjectiveClient *objective = FindTimedObjective();
     const u32 left = objective ? static_cast<u32>(objective->GetTimeLeft()) : 0;
     return objective && ConsolePrint(u"%02d:%02d", left / 60, left % 60);
 }
 
 /// Prints what to do until the clock ends, or to start a stopped clock again.
-static bool PrintClockReason(bool showHelp)
+static bool PrintClockReason()
 {
-    if (const char *order = showHelp ? nullptr : GetModeOrder())
+    if (const char *order = GetModeOrder())
     {
         const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(order));
         return ConsolePrintLine(text ? text : u"");
@@ -352,7 +352,7 @@ static bool PrintClockReason(bool showHelp)
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
         const ObjectiveContent &content = objective->GetContent();
-        const char16_t *reason = !showHelp && content.mState == ObjectiveState::Ready
+        const char16_t *reason = content.mState == ObjectiveState::Ready
                                      ? FindText(content.mTextTable, HashNameContinue(content.mText, ".Clock"))
                                      : nullptr;
         if (reason)
@@ -360,7 +360,7 @@ static bool PrintClockReason(bool showHelp)
             return ConsolePrintLine(reason);
         }
     }
-    return showHelp;
+    return false;
 }
 
 void StartObjectivePanel()

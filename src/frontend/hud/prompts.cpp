@@ -263,9 +263,9 @@ static bool PrintPrompt(const HUDPrompt *prompt)
     return text != nullptr;
 }
 
-static bool RenderActionPrompt(i32 index, bool noArgument, bool showHelp)
+static bool RenderActionPrompt(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -273,12 +273,8 @@ static bool RenderActionPrompt(i32 index, bool noArgument, bool showHelp)
     return prompt && PrintPrompt(prompt);
 }
 
-static bool RenderInfoPrompt(bool showHelp)
+static bool RenderInfoPrompt()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     const HUDPrompt *prompt = sPrompts.GetInformation();
     if (prompt && !gHUD.mShowsWeapon && GetPromptText(*prompt))
     {
@@ -288,9 +284,9 @@ static bool RenderInfoPrompt(bool showHelp)
 }
 
 template <bool hasPriority>
-static bool RenderTutorialPrompt(i32, bool noArgument, bool showHelp)
+static bool RenderTutorialPrompt(i32, bool noArgument)
 {
-    return noArgument || showHelp || PrintPrompt(&sPrompts.GetTutorial(hasPriority));
+    return noArgument || PrintPrompt(&sPrompts.GetTutorial(hasPriority));
 }
 
 void RegisterHUDPromptFunctions()

@@ -68,75 +68,56 @@ static void CountDown(f32 &time, bool &isShown)
     }
 }
 
-static bool ScopeOnInit(bool showHelp)
+static bool ScopeOnInit()
 {
-    if (!showHelp)
-    {
-        SetInScope(true);
-        MarkScopeRaised();
-    }
+    SetInScope(true);
+    MarkScopeRaised();
     return true;
 }
 
-static bool ScopeOnUpdate(bool showHelp)
+static bool ScopeOnUpdate()
 {
-    if (!showHelp)
-    {
-        LookAtWhatIsAhead(kScopeFocus);
-        CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
-        CountDown(sStanceTime, gHUD.mShowsScopeStance);
-    }
+    LookAtWhatIsAhead(kScopeFocus);
+    CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
+    CountDown(sStanceTime, gHUD.mShowsScopeStance);
     return true;
 }
 
-static bool ScopeOnDeInit(bool showHelp)
+static bool ScopeOnDeInit()
 {
-    if (!showHelp)
-    {
-        SetInScope(false);
-        EndScreenFocus();
-    }
+    SetInScope(false);
+    EndScreenFocus();
     return true;
 }
 
-static bool BinocularsOnInit(bool showHelp)
+static bool BinocularsOnInit()
 {
-    if (!showHelp)
-    {
-        SetLookingThroughBinoculars(true);
-    }
+    SetLookingThroughBinoculars(true);
     return true;
 }
 
-static bool BinocularsOnUpdate(bool showHelp)
+static bool BinocularsOnUpdate()
 {
-    if (!showHelp)
-    {
-        LookAtWhatIsAhead(kBinocularFocus);
-    }
+    LookAtWhatIsAhead(kBinocularFocus);
     return true;
 }
 
-static bool BinocularsOnDeInit(bool showHelp)
+static bool BinocularsOnDeInit()
 {
-    if (!showHelp)
-    {
-        SetLookingThroughBinoculars(false);
-        EndScreenFocus();
-    }
+    SetLookingThroughBinoculars(false);
+    EndScreenFocus();
     return true;
 }
 
-static bool PrintRange(bool showHelp)
+static bool PrintRange()
 {
-    return showHelp ||
-           (sRange < 0 ? ConsolePrintLine(u"\u2013") : ConsolePrint(u"%d m", static_cast<i32>(sRange + 0.5f)));
+    return sRange < 0 ? ConsolePrintLine(u"\u2013") : ConsolePrint(u"%d m", static_cast<i32>(sRange + 0.5f));
 }
 
-static bool PrintWind(bool showHelp)
+static bool PrintWind()
 {
     const u32 tenths = static_cast<u32>(std::fabs(gHUD.mCrosswind) * 10 + 0.5f);
-    return showHelp || ConsolePrint(u"%u.%u m/s", tenths / 10, tenths % 10);
+    return ConsolePrint(u"%u.%u m/s", tenths / 10, tenths % 10);
 }
 
 void RegisterScopeCommands()

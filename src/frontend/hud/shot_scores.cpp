@@ -198,36 +198,25 @@ void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[12
 
 // Console commands for the pages
 
-static bool PrintShot(i32, bool noArgument, bool showHelp)
+static bool PrintShot(i32, bool noArgument)
 {
     char16_t text[128];
     FormatShotScoreString(sDisplay.mShot, text);
-    return noArgument || showHelp || ConsolePrintLine(sDisplay.mIsShown ? text : u"");
+    return noArgument || ConsolePrintLine(sDisplay.mIsShown ? text : u"");
 }
 
-static bool PrintScore(i32, bool noArgument, bool showHelp)
+static bool PrintScore(i32, bool noArgument)
 {
     constexpr f32 kStep = 5;
     const bool isDistanceCounted = IsAdversarialGame() && IsDistanceKingGameType(gGameSettings.mMode);
     const u32 score = isDistanceCounted ? sDisplay.mDistancePoints
                                         : static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
-    return noArgument || showHelp ||
-           (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
+    return noArgument || (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
 }
 
-static bool PrintIsRewardShown(bool showHelp)
+static bool PrintRewardName(i32 place, bool noArgument)
 {
-    return showHelp || ConsolePrint(u"%d", sRewards.mTimeLeft > 0);
-}
-
-static bool PrintIsRewardNew(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", sRewards.mIsNew);
-}
-
-static bool PrintRewardName(i32 place, bool noArgument, bool showHelp)
-{
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -235,9 +224,9 @@ static bool PrintRewardName(i32 place, bool noArgument, bool showHelp)
     return place == 0 && ConsolePrintLine(name ? name : u"");
 }
 
-static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
+static bool PrintRewardProgress(i32 place, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -260,8 +249,8 @@ void RegisterShotScores()
     RegisterBoolVariable(u"DV2.HUD.DisplayShotScore", &sDisplay.mIsShown);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScoreString", PrintShot);
     RegisterUnsignedCommand(u"DV2.HUD.RenderShotScore", PrintScore);
-    RegisterCommand(u"DV2.HUD.RenderRewardPopup", PrintIsRewardShown);
-    RegisterCommand(u"DV2.HUD.UpdateRewardPopup", PrintIsRewardNew);
+    RegisterCommand(u"DV2.HUD.RenderRewardPopup", [] { return ConsolePrint(u"%d", sRewards.mTimeLeft > 0); });
+    RegisterCommand(u"DV2.HUD.UpdateRewardPopup", [] { return ConsolePrint(u"%d", sRewards.mIsNew); });
     RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupName", PrintRewardName);
     RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupProgress", PrintRewardProgress);
 }

@@ -318,9 +318,9 @@ static void DrawSupplyPlaces(const ImageElement &sign, const ActorClient &charac
     }
 }
 
-static bool DrawSupplies(bool showHelp)
+static bool DrawSupplies()
 {
-    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const CustomElement *element = GetCurrentCustomElement();
     const ImageElement *sign = element ? AsImage(element->GetChild(0)) : nullptr;
     const ActorClient *character = sign && MayShowPlaces() ? FindLocalPlayerActor() : nullptr;
     if (!character)

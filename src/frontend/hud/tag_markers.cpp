@@ -7,17 +7,16 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
+#include "frontend/online/page_commands.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/vehicles/armoured_car.h"
 #include "game/objects/vehicles/passenger_car.h"
 #include "game/objects/vehicles/tank.h"
-#include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
-#include "render/core/view.h"
 #include "resources/text/text_tables.h"
 
 namespace Kovra
@@ -85,9 +84,7 @@ static void DrawCandidate(const CustomElement &element)
     {
         return;
     }
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
-    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, {{}, picture}, FindTagAnchor(*target));
+    const ScreenPlace place = FindSignPlace(element, FindTagAnchor(*target));
     if (place.mIsSeen)
     {
         constexpr f32 kAlpha = 0.6f;
@@ -96,10 +93,10 @@ static void DrawCandidate(const CustomElement &element)
     }
 }
 
-static bool DrawTagMarkers(bool showHelp)
+static bool DrawTagMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !MayShowPlaces())
+    if (!element || !MayShowPlaces())
     {
         return true;
     }
@@ -110,11 +107,6 @@ static bool DrawTagMarkers(bool showHelp)
     }
     DrawCandidate(*element);
     return true;
-}
-
-static bool PrintText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
 }
 
 /// Returns the text key for the kind of vehicle.
@@ -134,10 +126,10 @@ static const char *GetVehicleText(const PhysicalObjectClient &vehicle)
 }
 
 /// Prints a line about the target that the player looks at: kind, state or distance. Prints nothing in matches.
-static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
+static bool PopulateTagInfo(i32 row, bool noArgument)
 {
     constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};
-    const PlayerObject *player = noArgument || showHelp ? nullptr : GetLocalPlayer();
+    const PlayerObject *player = noArgument ? nullptr : GetLocalPlayer();
     const PhysicalObjectClient *target = player ? FindPhysicalObjectClient(player->mTagging.GetLookTarget()) : nullptr;
     const ActorClient *character = target ? FindActorClient(target->GetId()) : nullptr;
     const ActorClient *looker = target ? FindActorClient(player->GetControlledEntity()) : nullptr;
@@ -148,11 +140,11 @@ static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
     switch (row)
     {
     case 0:
-        return PrintText(!character                    ? GetVehicleText(*target)
-                         : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
-                                                       : "Tagging.Friend");
+        return PrintMenuText(!character                    ? GetVehicleText(*target)
+                             : IsEnemyOf(*looker, *target) ? "Tagging.Enemy"
+                                                           : "Tagging.Friend");
     case 1:
-        return character ? PrintText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
+        return character ? PrintMenuText(kStates[u32(character->GetAlertness()) % 4]) : ConsolePrintLine(u"");
     case 2:
         return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
     default:

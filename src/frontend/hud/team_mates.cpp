@@ -216,19 +216,19 @@ const char16_t *GetPlayerName(EntityId player)
     return !record ? u"" : record->mClientName[0] ? record->mClientName : record->mLocalName;
 }
 
-static bool PrintWho(bool showHelp)
+static bool PrintWho()
 {
     const bool *shown = std::find(sTeam.mIsShown, std::end(sTeam.mIsShown), true);
-    return showHelp || ConsolePrintLine(
-                           shown != std::end(sTeam.mIsShown) ? GetPlayerName(sTeam.mWho[shown - sTeam.mIsShown]) : u"");
+    return ConsolePrintLine(shown != std::end(sTeam.mIsShown) ? GetPlayerName(sTeam.mWho[shown - sTeam.mIsShown])
+                                                              : u"");
 }
 
 /// Prints whom the dead player is watching.
-static bool PrintWatchedFriend(bool showHelp)
+static bool PrintWatchedFriend()
 {
-    const PlayerObject *player = showHelp ? nullptr : GetLocalPlayer();
+    const PlayerObject *player = GetLocalPlayer();
     const ActorClient *watched = player ? FindActorClient(player->mCamera.GetWatchedFriend()) : nullptr;
-    return showHelp || (watched && ConsolePrint(GetMenuText("Match.Watching"), GetPlayerName(watched->GetPlayerId())));
+    return watched && ConsolePrint(GetMenuText("Match.Watching"), GetPlayerName(watched->GetPlayerId()));
 }
 
 /// Fades distant friends in matches, where the signs reach less far.
@@ -287,9 +287,9 @@ static void DrawMate(const CustomElement &element, EntityId id, const ActorClien
         element, GetPlayerName(id), place.mPoint - Vector2{0, 3.2f * half}, anchor - GetCurrentView().mPosition, alpha);
 }
 
-static bool DrawTeamMates(bool showHelp)
+static bool DrawTeamMates()
 {
-    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const CustomElement *element = GetCurrentCustomElement();
     const ActorClient *player = element && MayShowPlaces() && IsMultiplayerGame() ? FindLocalPlayerActor() : nullptr;
     if (player)
     {

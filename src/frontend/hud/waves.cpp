@@ -118,17 +118,16 @@ void UpdateWaves(const ActorClient &player, f32 seconds)
 
 // Console commands for the pages
 
-static bool PrintCount(i32 which, bool noArgument, bool showHelp)
+static bool PrintCount(i32 which, bool noArgument)
 {
-    return noArgument || showHelp || !GetPlayerHUD() || ConsolePrint(u"%u", sWave.mCounts[which != 0]);
+    return noArgument || !GetPlayerHUD() || ConsolePrint(u"%u", sWave.mCounts[which != 0]);
 }
 
-static bool PrintRemaining(i32, bool noArgument, bool showHelp)
+static bool PrintRemaining(i32, bool noArgument)
 {
     const char16_t *text =
         FindText(HashName(Names::kMenuTexts), HashName(sWave.mRemaining == 1 ? "Wave.LastEnemy" : "Wave.Enemies"));
-    return noArgument || showHelp ||
-           (text && sWave.mRemaining > 0 ? ConsolePrint(text, sWave.mRemaining) : ConsolePrintLine(u""));
+    return noArgument || (text && sWave.mRemaining > 0 ? ConsolePrint(text, sWave.mRemaining) : ConsolePrintLine(u""));
 }
 
 void RegisterWaves()

@@ -133,33 +133,29 @@ static bool IsInWheel(i32 slot)
     return slot >= 0 && static_cast<u32>(slot) < sWheel.mCount;
 }
 
-static bool ShowWeaponInSlot(i32 slot, bool noArgument, bool showHelp)
+static bool ShowWeaponInSlot(i32 slot, bool noArgument)
 {
-    return noArgument || showHelp || !IsInWheel(slot) || ShowThing(sWheel.mNames[slot]);
+    return noArgument || !IsInWheel(slot) || ShowThing(sWheel.mNames[slot]);
 }
 
 /// Prints 0 for an empty slot, 1 for a weapon, 2 for the chosen weapon.
-static bool PrintSlotState(i32 slot, bool noArgument, bool showHelp)
+static bool PrintSlotState(i32 slot, bool noArgument)
 {
-    return noArgument || showHelp ||
-           ConsolePrint(u"%d",
-                        !IsInWheel(slot)                          ? 0
-                        : sWheel.mWeapons[slot] == sWheel.mChosen ? 2
-                                                                  : 1);
+    return noArgument || ConsolePrint(u"%d", !IsInWheel(slot) ? 0 : sWheel.mWeapons[slot] == sWheel.mChosen ? 2 : 1);
 }
 
-static bool ShowItem(i32, bool noArgument, bool showHelp)
+static bool ShowItem(i32, bool noArgument)
 {
-    const PlayerHUD *hud = noArgument || showHelp ? nullptr : GetPlayerHUD();
+    const PlayerHUD *hud = noArgument ? nullptr : GetPlayerHUD();
     return !hud || !hud->GetCharacter().mItem.mExists || ShowThing(hud->GetCharacter().mItem.mName);
 }
 
-static bool ShowProgressPicture(bool showHelp)
+static bool ShowProgressPicture()
 {
     const NameHash picture = gHUD.mShowsSearch    ? gHUDTuning.mSearchPicture
                              : gHUD.mShowsRevival ? gHUDTuning.mRevivalPicture
                                                   : 0;
-    return showHelp || !GetPlayerHUD() || picture == 0 || ShowPicture(picture);
+    return !GetPlayerHUD() || picture == 0 || ShowPicture(picture);
 }
 
 void RegisterWeaponWheel()

@@ -87,9 +87,9 @@ void ResetKillNotes()
 
 // Console commands for the pages
 
-static bool PrintKiller(bool showHelp)
+static bool PrintKiller()
 {
-    return showHelp || ConsolePrintLine(sNotes.mIsDeathShown ? GetPlayerName(sNotes.mOwnDeath.mKiller) : u"");
+    return ConsolePrintLine(sNotes.mIsDeathShown ? GetPlayerName(sNotes.mOwnDeath.mKiller) : u"");
 }
 
 /// Stores how much the killer's shot scored. This can arrive before the kill itself.
@@ -109,14 +109,14 @@ static bool IsWorthKnown()
     return sNotes.mIsDeathShown && sNotes.mMarksman == sNotes.mOwnDeath.mKiller;
 }
 
-static bool PrintKillersScore(bool showHelp)
+static bool PrintKillersScore()
 {
     constexpr f32 kStep = 5;
     const i32 worth = IsWorthKnown() ? static_cast<i32>(std::nearbyint(sNotes.mWorth / kStep) * kStep) : 0;
-    return showHelp || (worth > 0 ? ConsolePrint(u"+%d", worth) : ConsolePrintLine(u""));
+    return worth > 0 ? ConsolePrint(u"+%d", worth) : ConsolePrintLine(u"");
 }
 
-static bool PrintKillersShot(bool showHelp)
+static bool PrintKillersShot()
 {
     const MatchKillPayload &kill = sNotes.mOwnDeath;
     char16_t text[128] = {};
@@ -132,10 +132,10 @@ static bool PrintKillersShot(bool showHelp)
     {
         FormatWideString(text, std::size(text), u"%.1f m", kill.mDistance);
     }
-    return showHelp || ConsolePrintLine(text);
+    return ConsolePrintLine(text);
 }
 
-static bool PrintHelper(bool showHelp)
+static bool PrintHelper()
 {
     const bool hasOne = IsWorthKnown() && *GetPlayerName(sNotes.mHelper);
     const char16_t *format = hasOne ? FindText(HashName(Names::kMenuTexts), HashName("Tagging.MarkedBy")) : nullptr;
@@ -144,12 +144,12 @@ static bool PrintHelper(bool showHelp)
     {
         FormatWideString(text, std::size(text), format, GetPlayerName(sNotes.mHelper));
     }
-    return showHelp || ConsolePrintLine(text);
+    return ConsolePrintLine(text);
 }
 
-static bool PrintVictim(bool showHelp)
+static bool PrintVictim()
 {
-    return showHelp || ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
+    return ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
 }
 
 void RegisterKillNotes()

@@ -10,6 +10,7 @@
 #include "frontend/match/mode_notices.h"
 #include "frontend/match/page_names.h"
 #include "frontend/match/scoreboard.h"
+#include "frontend/online/page_commands.h"
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
@@ -129,28 +130,17 @@ bool IsMatchEndShown()
 
 // Console commands for the pages
 
-static bool PrintText(const char *key)
-{
-    return ConsolePrintLine(GetMenuText(key));
-}
-
-template <bool (*Test)()>
-static bool PrintTest(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", Test());
-}
-
 template <i32 Side>
-static bool PrintSideScore(bool showHelp)
+static bool PrintSideScore()
 {
-    return showHelp || ConsolePrint(u"%d", sView.mScores[Side]);
+    return ConsolePrint(u"%d", sView.mScores[Side]);
 }
 
 /// Prints the score limit, or nothing if only time ends the match.
-static bool PrintScoreLimit(bool showHelp)
+static bool PrintScoreLimit()
 {
     const i32 limit = IsAdversarialGame() ? gGameSettings.mOptions.mScoreLimit : 0;
-    return showHelp || (limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit));
+    return limit > 0 && ConsolePrint(GetMenuText("Match.ScoreLimit"), limit);
 }
 
 /// Returns whether both teams, or the two best players, have the same score.
@@ -177,25 +167,22 @@ static bool IsLosing()
 }
 
 /// Prints victory, defeat or draw for this machine's player.
-static bool PrintResult(bool showHelp)
+static bool PrintResult()
 {
-    return showHelp || PrintText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
+    return PrintMenuText(IsDrawing() ? "Match.Draw" : IsWinning() ? "Match.Won" : "Match.Lost");
 }
 
 /// Prints the winner.
-static bool PrintWinner(bool showHelp)
+static bool PrintWinner()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     if (HasTeams())
     {
         const i32 winner = GetBoardWinner();
-        return PrintText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
+        return PrintMenuText(winner == kNoTeam ? "Match.NobodyWins" : winner == 0 ? "Match.RedWins" : "Match.BlueWins");
     }
     const TeamList &all = GetTeamList(0);
-    return IsUndecided() ? PrintText("Match.NobodyWins") : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
+    return IsUndecided() ? PrintMenuText("Match.NobodyWins")
+                         : ConsolePrintLine(all.mCount > 0 ? all.mRows[0].mName : u"");
 }
 
 /// Returns the text that says why the match is over.
@@ -212,26 +199,16 @@ static const char16_t *GetReason()
                                                                : "Match.IsOver");
 }
 
-static bool PrintReason(bool showHelp)
-{
-    return showHelp || ConsolePrintLine(GetReason());
-}
-
-static bool PrintBestPlayer(bool showHelp)
+static bool PrintBestPlayer()
 {
     const ScoreRow *best = FindBestPlayer();
-    return showHelp || ConsolePrintLine(best ? best->mName : u"");
+    return ConsolePrintLine(best ? best->mName : u"");
 }
 
-static bool PrintBestScore(bool showHelp)
+static bool PrintBestScore()
 {
     const ScoreRow *best = FindBestPlayer();
-    return showHelp || ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
-}
-
-static bool PrintHasBestPlayer(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", HasTeams() && FindBestPlayer());
+    return ConsolePrint(u"%.2f", best ? static_cast<f32>(best->mScore.mScore) : 0.0f);
 }
 
 static void PrintScores(const TeamList &team)
@@ -266,26 +243,21 @@ void PrintMatchResult()
     }
 }
 
-static bool PrintHostName(bool showHelp)
-{
-    return showHelp || ConsolePrintLine(GetPlayerName(kHostId));
-}
-
-static bool PrintKillsOf(i32 index, bool noArgument, bool showHelp)
+static bool PrintKillsOf(i32 index, bool noArgument)
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record = index-- == 0 ? FindPlayerRecord(player->GetId()) : nullptr;
         if (record)
         {
-            return noArgument || showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+            return noArgument || ConsolePrint(u"%d", i32(record->mScore.mKills));
         }
     }
-    return noArgument || showHelp;
+    return noArgument;
 }
 
 /// Prints the kills of the first player who isn't this machine's.
-static bool PrintKillsOfOther(bool showHelp)
+static bool PrintKillsOfOther()
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
@@ -293,10 +265,10 @@ static bool PrintKillsOfOther(bool showHelp)
             player->GetId() != GetLocalPlayerEntityId() ? FindPlayerRecord(player->GetId()) : nullptr;
         if (record)
         {
-            return showHelp || ConsolePrint(u"%d", i32(record->mScore.mKills));
+            return ConsolePrint(u"%d", i32(record->mScore.mKills));
         }
     }
-    return showHelp;
+    return false;
 }
 
 /// Allows a vote to restart whenever a level is running.
@@ -305,9 +277,9 @@ static bool MayRestart()
     return GetLevelState() == LevelState::Play || GetLevelState() == LevelState::Results;
 }
 
-static bool PrintReadingTime(bool showHelp)
+static bool PrintReadingTime()
 {
-    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
+    return ConsolePrint(u"%d", static_cast<i32>(std::ceil(std::max(GetReadingTime(), 0.0f))));
 }
 
 static bool IsReadingTimeUp()
@@ -315,14 +287,9 @@ static bool IsReadingTimeUp()
     return GetReadingTime() <= 0;
 }
 
-static bool PrintPlace(bool showHelp)
+static bool SkipEnd()
 {
-    return showHelp || (!HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1));
-}
-
-static bool SkipEnd(bool showHelp)
-{
-    if (!showHelp && IsMatchEndShown())
+    if (IsMatchEndShown())
     {
         CloseMenuPage(kEndPage, false);
     }
@@ -334,9 +301,9 @@ static bool MayChangeTeam()
     return CanChangeTeam(GetLocalPlayerEntityId());
 }
 
-static bool ChangeTeam(bool showHelp)
+static bool ChangeTeam()
 {
-    if (!showHelp && MayChangeTeam())
+    if (MayChangeTeam())
     {
         ShowConfirmBox(MatchNames::kTeamQuestion,
                        []
@@ -348,20 +315,10 @@ static bool ChangeTeam(bool showHelp)
     return true;
 }
 
-static bool PrintRespawnTime(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", gRespawnDisplay.mSeconds);
-}
-
 /// Prints the seconds until players can move.
-static bool PrintWarmupTime(bool showHelp)
+static bool PrintWarmupTime()
 {
-    return showHelp || ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
-}
-
-static bool PrintKills(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]);
+    return ConsolePrint(u"%d", static_cast<i32>(std::ceil(GetMatchTimeLeft())));
 }
 
 void RegisterMatchNames()
@@ -378,33 +335,35 @@ void RegisterMatchNames()
     RegisterBoolVariable(u"Dravik2.Multiplayer.EndGameStatsCalculated", &sView.mIsRecorded);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.LocalScore", PrintSideScore<0>);
     RegisterCommand(u"Dravik2.Multiplayer.TDM.CMD.OpposingScore", PrintSideScore<1>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", PrintTest<IsWinning>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalDrawing", PrintTest<IsDrawing>);
-    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalLosing", PrintTest<IsLosing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalWinning", Answer<IsWinning>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalDrawing", Answer<IsDrawing>);
+    RegisterCommand(u"Dravik2.Multiplayer.Vis.IsLocalLosing", Answer<IsLosing>);
     RegisterCommand(u"Dravik2.Multiplayer.Pop.LocalWinLoseState", PrintResult);
     RegisterCommand(u"Dravik2.Multiplayer.Pop.CurrentLeaderName", PrintWinner);
-    RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", PrintReason);
+    RegisterCommand(u"Dravik2.Multiplayer.MatchEndResultsMessage", [] { return ConsolePrintLine(GetReason()); });
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutRemaining", PrintReadingTime);
     RegisterCommand(u"Dravik2.Multiplayer.MatchEndTimeOutSkip", SkipEnd);
     RegisterCommand(u"Dravik2.Multiplayer.MVPName", PrintBestPlayer);
     RegisterCommand(u"Dravik2.Multiplayer.MVPScore", PrintBestScore);
-    RegisterCommand(u"Dravik2.Multiplayer.HasMVP", PrintHasBestPlayer);
-    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", PrintHostName);
+    RegisterCommand(u"Dravik2.Multiplayer.HasMVP", [] { return ConsolePrint(u"%d", HasTeams() && FindBestPlayer()); });
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", [] { return ConsolePrintLine(GetPlayerName(kHostId)); });
     RegisterUnsignedCommand(u"Frontend.MP.PlayerKills", PrintKillsOf);
     RegisterCommand(u"Frontend.MP.RemotePlayerKills", PrintKillsOfOther);
-    RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", PrintTest<MayRestart>);
-    RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", PrintTest<MayChangeTeam>);
+    RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", Answer<MayRestart>);
+    RegisterCommand(u"Dravik2.Multiplayer.CanChangeTeam", Answer<MayChangeTeam>);
     RegisterCommand(u"Dravik2.Multiplayer.ChangeTeam", ChangeTeam);
     RegisterCommand(u"Dravik2.Multiplayer.ScoreLimit", PrintScoreLimit);
-    RegisterCommand(u"Dravik2.Multiplayer.HasTeams", PrintTest<HasTeams>);
-    RegisterCommand(u"Dravik2.Multiplayer.IsMatch", PrintTest<IsAdversarialGame>);
-    RegisterCommand(u"DV2.HUD.RenderRespawnTimer", PrintRespawnTime);
+    RegisterCommand(u"Dravik2.Multiplayer.HasTeams", Answer<HasTeams>);
+    RegisterCommand(u"Dravik2.Multiplayer.IsMatch", Answer<IsAdversarialGame>);
+    RegisterCommand(u"DV2.HUD.RenderRespawnTimer", [] { return ConsolePrint(u"%d", gRespawnDisplay.mSeconds); });
     RegisterCommand(u"DV2.HUD.RenderWarmupTimer", PrintWarmupTime);
-    RegisterCommand(u"Frontend.MP.LocalPlayerKills", PrintKills);
-    RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", PrintTest<IsReadingTimeUp>);
+    RegisterCommand(u"Frontend.MP.LocalPlayerKills",
+                    [] { return ConsolePrint(u"%d", GetGameStats().mCounters[u32(Statistic::Kills)]); });
+    RegisterCommand(u"Frontend.MP.EndMatchCountdownZero", Answer<IsReadingTimeUp>);
     RegisterCommand(u"Frontend.MP.PopulateMatchEndTimer", PrintReadingTime);
-    RegisterCommand(u"Frontend.MP.IsTeamVictorious", PrintTest<IsWinning>);
-    RegisterCommand(u"Frontend.MP.IsTeamMatchADraw", PrintTest<IsDrawing>);
-    RegisterCommand(u"Frontend.MP.MatchEndPosition", PrintPlace);
+    RegisterCommand(u"Frontend.MP.IsTeamVictorious", Answer<IsWinning>);
+    RegisterCommand(u"Frontend.MP.IsTeamMatchADraw", Answer<IsDrawing>);
+    RegisterCommand(u"Frontend.MP.MatchEndPosition",
+                    [] { return !HasTeams() && ConsolePrint(u"%u", GetMatchPlace(GetLocalPlayerEntityId()) + 1); });
 }
 }

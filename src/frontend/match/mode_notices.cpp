@@ -371,21 +371,6 @@ void ResetModeNotices()
 
 // Console commands for the pages
 
-static bool PrintHasTags(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", HasTags());
-}
-
-static bool PrintTagsInHand(bool showHelp)
-{
-    return showHelp || !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags);
-}
-
-static bool PrintTagScore(bool showHelp)
-{
-    return showHelp || !HasTags() || ConsolePrint(u"%d", sView.mScore);
-}
-
 /// The element has a sign and an arrow for each team, and a pair for neither.
 static void DrawSign(const CustomElement &element, u32 team, const Vector3 &place)
 {
@@ -406,9 +391,9 @@ static bool IsFlagWanted(u32 team)
     return flag.IsKnown() && (HasFlags() ? flag.mCarrier != own : HasTags() && sView.mTagsInHand > 0 && isOwnBase);
 }
 
-static bool DrawFlags(bool showHelp)
+static bool DrawFlags()
 {
-    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const CustomElement *element = GetCurrentCustomElement();
     for (u32 team = 0; team < kMatchTeams && element && MayShowPlaces(); ++team)
     {
         if (IsFlagWanted(team))
@@ -433,9 +418,11 @@ static bool DrawFlags(bool showHelp)
 void RegisterModeNotices()
 {
     ResetModeNotices();
-    RegisterCommand(u"DV2.HUD.HasTags", PrintHasTags);
-    RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore", PrintTagsInHand);
-    RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore", PrintTagScore);
+    RegisterCommand(u"DV2.HUD.HasTags", [] { return ConsolePrint(u"%d", HasTags()); });
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore",
+                    [] { return !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags); });
+    RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore",
+                    [] { return !HasTags() || ConsolePrint(u"%d", sView.mScore); });
     RegisterCommand(u"DV2.HUD.RenderFlagIndicators", DrawFlags);
 }
 }

@@ -193,97 +193,72 @@ namespace
 struct RowFunction
 {
     const char *mName;
-    const char *mHelp, *mEnding; // help text before and after the team's number
+    const char *mHelp; // with %d for the team
     bool (*mPrint)(const ScoreRow &row);
 };
 
 constexpr RowFunction kRowFunctions[] = {
     {"GetPlayerName",
-     "List player name in team",
-     " of current game",
+     "List player name in team%d of current game",
      [](const ScoreRow &row) { return ConsolePrintLine(row.mName); }},
     {"GetPlayerScore",
-     "List player score in team",
-     " of current game",
+     "List player score in team%d of current game",
      [](const ScoreRow &row) { return PrintNumber(row.mScore.mScore); }},
     {"GetPlayerKills",
-     "List player kills in team",
-     " of current game",
+     "List player kills in team%d of current game",
      [](const ScoreRow &row) { return PrintNumber(row.mScore.mKills); }},
     {"GetPlayerDeaths",
-     "List player deaths in team",
-     " of current game",
+     "List player deaths in team%d of current game",
      [](const ScoreRow &row) { return PrintNumber(row.mScore.mDeaths); }},
     {"GetPlayerTagsCollected",
-     "List player tags collected in team",
-     " of current game",
+     "List player tags collected in team%d of current game",
      [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagsCollected); }},
     {"GetPlayerTagsLost",
-     "List player tags lost in team",
-     " of current game",
+     "List player tags lost in team%d of current game",
      [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagsLost); }},
     {"GetPlayerTagAssists",
-     "List player tag assist kills in team",
-     " of current game",
+     "List player tag assist kills in team%d of current game",
      [](const ScoreRow &row) { return PrintCounter(row, ModeCounter::TagAssists); }},
-    {"GetPlayerLatency", "List player latency", " of current game", PrintLatency},
+    {"GetPlayerLatency", "List player latency%d of current game", PrintLatency},
     {"IsPlayerLongestShot",
-     "Return true if players longest shot in team",
-     " is the greatest of all players, regardless of teams.",
+     "Return true if players longest shot in team%d is the greatest of all players, regardless of teams.",
      [](const ScoreRow &row) { return PrintNumber(row.mPlayer == FindLongestShot()); }},
     {"GetPlayerLongestShot",
-     "List player longest shot in team",
-     " of current game",
+     "List player longest shot in team%d of current game",
      [](const ScoreRow &row) { return ConsolePrint(u"%.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
     {"IsPlayerDead",
-     "Is the player dead ",
-     " of current game",
+     "Is the player dead %d of current game",
      [](const ScoreRow &row) { return PrintNumber(IsDead(row)); }},
     {"IsLocalPlayer",
-     "Is the player local ",
-     " of current game",
+     "Is the player local %d of current game",
      [](const ScoreRow &row) { return PrintNumber(IsLocal(row)); }},
     {"IsDefault",
-     "Is the player neither dead or local ",
-     " of current game",
+     "Is the player neither dead or local %d of current game",
      [](const ScoreRow &row) { return PrintNumber(!IsLocal(row) && !IsDead(row)); }},
     {"ScoreboardTemplateLookup",
-     "Template look up for local team ",
-     " of current game",
+     "Template look up for local team %d of current game",
      [](const ScoreRow &row) { return PrintNumber(IsLocal(row) ? 2 : IsDead(row)); }},
 };
 }
 
-static bool PrintHelp(const char *help, u32 team, const char *ending)
-{
-    return ConsolePrint(u"%S%d%S", help, team, ending);
-}
-
 /// Returns false behind the last row, which ends the list.
 template <u32 Team, size_t Function>
-static bool PrintOfRow(i32 row, bool noArgument, bool showHelp)
+static bool PrintOfRow(i32 row, bool)
 {
-    const RowFunction &function = kRowFunctions[Function];
-    if (noArgument || showHelp)
-    {
-        return PrintHelp(function.mHelp, Team, function.mEnding);
-    }
     const TeamList &board = sBoards[Team];
-    return static_cast<u32>(row) < board.mCount && function.mPrint(board.mRows[row]);
+    return static_cast<u32>(row) < board.mCount && kRowFunctions[Function].mPrint(board.mRows[row]);
 }
 
 template <u32 Team>
-static bool PrintTeamSize(i32 row, bool noArgument, bool showHelp)
+static bool PrintTeamSize(i32 row, bool)
 {
-    return noArgument || showHelp ? PrintHelp("List team", Team, " size.")
-                                  : row == 0 && PrintNumber(sBoards[Team].mCount);
+    return row == 0 && PrintNumber(sBoards[Team].mCount);
 }
 
 template <u32 Team>
-static bool PrintTeamPoints(i32 row, bool noArgument, bool showHelp)
+static bool PrintTeamPoints(i32 row, bool)
 {
-    return noArgument || showHelp ? PrintHelp("List team points", Team, " size.")
-                                  : row == 0 && PrintNumber(sBoards[Team].mPoints);
+    return row == 0 && PrintNumber(sBoards[Team].mPoints);
 }
 
 /// Shows the face of the character as he is dressed now, or no picture if he is null.
@@ -294,13 +269,8 @@ static bool ShowFaceOf(const ActorClient *character)
     return ApplyImageSourceToTarget({.mTile = model ? model->mId : kNobody});
 }
 
-static bool ShowOwnFace(bool showHelp)
-{
-    return showHelp || ShowFaceOf(FindLocalPlayerActor());
-}
-
 /// Shows the face of the first player who isn't this machine's.
-static bool ShowOtherFace(bool showHelp)
+static bool ShowOtherFace()
 {
     const ActorClient *other = nullptr;
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
@@ -308,27 +278,19 @@ static bool ShowOtherFace(bool showHelp)
         const bool isOther = !other && player->GetId() != GetLocalPlayerEntityId();
         other = isOther ? FindActorClient(player->mState.mCharacter) : other;
     }
-    return showHelp || ShowFaceOf(other);
+    return ShowFaceOf(other);
 }
 
 template <u32 Team>
-static bool ShowFace(i32 row, bool noArgument, bool showHelp)
+static bool ShowFace(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return PrintHelp("Populate players icon in team", Team, " of current game");
-    }
     const TeamList &board = sBoards[Team];
     return ShowFaceOf(static_cast<u32>(row) < board.mCount ? FindCharacterOf(board.mRows[row]) : nullptr);
 }
 
 template <u32 Team>
-static bool ShowSign(i32 row, bool noArgument, bool showHelp)
+static bool ShowSign(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return PrintHelp("Show who is muted, speaks or hosts in team", Team, " of current game");
-    }
     const TeamList &board = sBoards[Team];
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isThere = members && static_cast<u32>(row) < board.mCount;
@@ -336,10 +298,9 @@ static bool ShowSign(i32 row, bool noArgument, bool showHelp)
 }
 
 template <u32 Team>
-static bool PrintIsOwnTeam(bool showHelp)
+static bool PrintIsOwnTeam()
 {
-    return showHelp ? PrintHelp("Return true if team", Team, " is local players team.")
-                    : PrintNumber(GetPlayerTeam(GetLocalPlayerEntityId()) == i32(Team));
+    return PrintNumber(GetPlayerTeam(GetLocalPlayerEntityId()) == i32(Team));
 }
 
 template <u32 Team, size_t... Functions>
@@ -351,17 +312,21 @@ static void RegisterTeam(std::index_sequence<Functions...>)
         FormatWideString(name, std::size(name), u"Dravik2.MP.Team%d.%S", Team + 1, ending);
         return name;
     };
-    RegisterUnsignedCommand(makeName("GetTeamSize"), PrintTeamSize<Team>);
-    RegisterUnsignedCommand(makeName("GetTeamPoints"), PrintTeamPoints<Team>);
-    RegisterCommand(makeName("IsLocalPlayerTeam"), PrintIsOwnTeam<Team>);
-    RegisterUnsignedCommand(makeName("PopulatePlayerIcon"), ShowFace<Team>);
-    RegisterUnsignedCommand(makeName("ShowSign"), ShowSign<Team>);
-    (RegisterUnsignedCommand(makeName(kRowFunctions[Functions].mName), PrintOfRow<Team, Functions>), ...);
-}
-
-static bool PrintIsOpen(bool showHelp)
-{
-    return showHelp || PrintNumber(IsMenuPageListedOpen(kScoreboardPage));
+    const auto registerRows = [&](const char *ending, bool (*function)(i32, bool), const char *help)
+    {
+        char text[128];
+        FormatString(text, sizeof(text), help, Team);
+        RegisterUnsignedCommand(makeName(ending), function, text)->mNeedsArgument = true;
+    };
+    registerRows("GetTeamSize", PrintTeamSize<Team>, "List team%d size.");
+    registerRows("GetTeamPoints", PrintTeamPoints<Team>, "List team points%d size.");
+    registerRows("PopulatePlayerIcon", ShowFace<Team>, "Populate players icon in team%d of current game");
+    registerRows("ShowSign", ShowSign<Team>, "Show who is muted, speaks or hosts in team%d of current game");
+    (registerRows(kRowFunctions[Functions].mName, PrintOfRow<Team, Functions>, kRowFunctions[Functions].mHelp), ...);
+    RegisterCommand(makeName("IsLocalPlayerTeam"),
+                    PrintIsOwnTeam<Team>,
+                    Team == 0 ? "Return true if team0 is local players team."
+                              : "Return true if team1 is local players team.");
 }
 
 void RegisterScoreboards()
@@ -370,8 +335,9 @@ void RegisterScoreboards()
     {
         board = {};
     }
-    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen", PrintIsOpen);
-    RegisterCommand(u"Frontend.MP.LocalPlayerImage", ShowOwnFace);
+    RegisterCommand(u"Dravik2.Multiplayer.IsScoreboardOpen",
+                    [] { return PrintNumber(IsMenuPageListedOpen(kScoreboardPage)); });
+    RegisterCommand(u"Frontend.MP.LocalPlayerImage", [] { return ShowFaceOf(FindLocalPlayerActor()); });
     RegisterCommand(u"Frontend.MP.RemotePlayerImage", ShowOtherFace);
     ResetTeamNotices();
     RegisterTeam<0>(std::make_index_sequence<std::size(kRowFunctions)>());

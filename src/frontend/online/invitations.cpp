@@ -124,10 +124,9 @@ static void OpenPage()
 }
 
 template <auto kFunction>
-static bool ForPerson(i32 row, bool noArgument, bool showHelp)
+static bool ForPerson(i32 row, bool noArgument)
 {
-    return showHelp ||
-           (!noArgument && row >= 0 && row < static_cast<i32>(sPage.mCount) && kFunction(sPage.mPeople[row]));
+    return !noArgument && row >= 0 && row < static_cast<i32>(sPage.mCount) && kFunction(sPage.mPeople[row]);
 }
 
 static bool PrintName(const OnlinePerson &person)
@@ -177,7 +176,7 @@ void RegisterInvitations()
     sBox = new InvitationBox;
     RegisterCommand(INVITE("Init"), RunAction<OpenPage>);
     RegisterCommand(INVITE("Update"), RunAction<AskAround>);
-    RegisterCommand(INVITE("IsEmpty"), [](bool showHelp) { return showHelp || PrintAnswer(sPage.mCount == 0); });
+    RegisterCommand(INVITE("IsEmpty"), [] { return PrintAnswer(sPage.mCount == 0); });
     RegisterUnsignedCommand(INVITE("Name"), ForPerson<PrintName>);
     RegisterUnsignedCommand(INVITE("IsFriend"), ForPerson<PrintIsFriend>);
     RegisterUnsignedCommand(INVITE("State"), ForPerson<PrintState>);

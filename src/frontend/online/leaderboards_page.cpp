@@ -154,9 +154,9 @@ static void GoToTop()
 }
 
 /// Adds the player of a row to the friends, or removes him.
-static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
+static bool ChangeFriend(i32 row, bool noArgument)
 {
-    if (!noArgument && !showHelp && row >= 0 && row < static_cast<i32>(GetShownCount()))
+    if (!noArgument && row >= 0 && row < static_cast<i32>(GetShownCount()))
     {
         const u64 user = sView.mRows[row].mUser;
         SetFriend(user, !IsFriend(user));
@@ -168,9 +168,9 @@ static bool ChangeFriend(i32 row, bool noArgument, bool showHelp)
 // Console commands for the page
 
 template <class Get, Get kGet>
-static bool PrintNumber(bool showHelp)
+static bool PrintNumber()
 {
-    return showHelp || ConsolePrint(u"%d", static_cast<i32>(kGet()));
+    return ConsolePrint(u"%d", static_cast<i32>(kGet()));
 }
 
 static bool IsReading()
@@ -196,9 +196,9 @@ static u32 GetEntryCount()
 }
 
 template <bool (*Print)(const BoardRow &)>
-static bool ForRow(i32 row, bool noArgument, bool showHelp)
+static bool ForRow(i32 row, bool noArgument)
 {
-    return noArgument || showHelp || (row >= 0 && row < static_cast<i32>(GetShownCount()) && Print(sView.mRows[row]));
+    return noArgument || (row >= 0 && row < static_cast<i32>(GetShownCount()) && Print(sView.mRows[row]));
 }
 
 static bool PrintRank(const BoardRow &row)
@@ -251,51 +251,44 @@ static bool PrintStatistic(const BoardRow &row)
     return PrintValue(row, static_cast<u32>(std::find(board.mStatistics, end, kStatistic) - board.mStatistics));
 }
 
-static bool PrintStatName(i32 column, bool noArgument, bool showHelp)
+static bool PrintStatName(i32 column, bool noArgument)
 {
     const BoardDesc &board = GetBoard(static_cast<u32>(sView.mBoard));
-    if (noArgument || showHelp || column < 0 || column >= static_cast<i32>(board.mColumnCount))
+    if (noArgument || column < 0 || column >= static_cast<i32>(board.mColumnCount))
     {
-        return noArgument || showHelp;
+        return noArgument;
     }
     const char16_t *name = GetStatName(board.mStatistics[column]);
     return name ? ConsolePrintLine(name) : ConsolePrint(u"Stat %d (ID: %d)", column, i32(board.mStatistics[column]));
 }
 
 /// Prints for example "Last Light, alone".
-static bool PrintTitle(i32 board, bool noArgument, bool showHelp)
+static bool PrintTitle(i32 board, bool noArgument)
 {
-    if (!noArgument && !showHelp && board == static_cast<i32>(kMatchBoard))
+    if (!noArgument && board == static_cast<i32>(kMatchBoard))
     {
         return PrintMenuText("Boards.Matches");
     }
-    const LevelEntry *mission = noArgument || showHelp ? nullptr : FindMission(static_cast<u32>(board));
+    const LevelEntry *mission = noArgument ? nullptr : FindMission(static_cast<u32>(board));
     const char *key = board < static_cast<i32>(kFirstCoopBoard) ? "Boards.Alone" : "Boards.Together";
     const char16_t *name = mission ? GetLevelDisplayName(*mission) : nullptr;
-    return noArgument || showHelp || (mission && ConsolePrint(u"%s, %s", name ? name : u"", GetMenuText(key)));
+    return noArgument || (mission && ConsolePrint(u"%s, %s", name ? name : u"", GetMenuText(key)));
 }
 
-static bool SelectBoardByNumber(i32 board, bool noArgument, bool showHelp)
+static bool SelectBoardByNumber(i32 board, bool noArgument)
 {
-    noArgument || showHelp ? void() : SelectBoard(board);
+    if (!noArgument)
+    {
+        SelectBoard(board);
+    }
     return true;
 }
 
 /// Prints whether the number is that of the selected board or row.
 template <i32 BoardView::*kValue, bool kIsIt>
-static bool PrintIsValue(i32 number, bool noArgument, bool showHelp)
+static bool PrintIsValue(i32 number, bool noArgument)
 {
-    return noArgument || showHelp || ConsolePrint(u"%d", (sView.*kValue == number) == kIsIt);
-}
-
-static bool PrintCurrentTitle(bool showHelp)
-{
-    return showHelp || PrintTitle(sView.mBoard, false, false) || ConsolePrintLine(u"");
-}
-
-static bool PrintScope(bool showHelp)
-{
-    return showHelp || PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All");
+    return noArgument || ConsolePrint(u"%d", (sView.*kValue == number) == kIsIt);
 }
 
 template <u32... kColumns>
@@ -348,8 +341,9 @@ void RegisterLeaderboardCommands()
     RegisterUnsignedCommand(PAGE("IsPlayerSelectedVis"), PrintIsValue<&BoardView::mSelection, true>);
     RegisterUnsignedCommand(PAGE("IsPlayerNotSelectedVis"), PrintIsValue<&BoardView::mSelection, false>);
     RegisterUnsignedCommand(PAGE("IsFriend"), ForRow<PrintIsFriend>);
-    RegisterCommand(PAGE("Title"), PrintCurrentTitle);
-    RegisterCommand(PAGE("Scope"), PrintScope);
+    RegisterCommand(PAGE("Title"), [] { return PrintTitle(sView.mBoard, false) || ConsolePrintLine(u""); });
+    RegisterCommand(PAGE("Scope"),
+                    [] { return PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All"); });
     RegisterCommand(PAGE("TurnPage"), RunAction<TurnPage>);
 #undef BOARDS
 #undef PAGE

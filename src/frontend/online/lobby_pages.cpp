@@ -254,11 +254,11 @@ static LobbyMember *FindMember(const ListRow &row)
 
 /// Prints 0 for headers and free slots. Returns false behind the last row, which ends the list.
 template <bool (*kAsk)(const LobbyMember &)>
-static bool ForPlayer(i32 row, bool noArgument, bool showHelp)
+static bool ForPlayer(i32 row, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp;
+        return false;
     }
     const ListRow place = GetListRow(row);
     const LobbyMember *member = FindMember(place);
@@ -267,11 +267,11 @@ static bool ForPlayer(i32 row, bool noArgument, bool showHelp)
 }
 
 template <bool (*kAsk)(const ListRow &)>
-static bool ForPlace(i32 row, bool noArgument, bool showHelp)
+static bool ForPlace(i32 row, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp;
+        return false;
     }
     const ListRow place = GetListRow(row);
     PrintAnswer(place.mExists && kAsk(place));
@@ -309,11 +309,11 @@ static bool IsNotReady(const LobbyMember &member)
     return !IsMemberReady(member);
 }
 
-static bool PrintPlayer(i32 row, bool noArgument, bool showHelp)
+static bool PrintPlayer(i32 row, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp;
+        return false;
     }
     const ListRow place = GetListRow(row);
     const LobbyMember *member = FindMember(place);
@@ -321,24 +321,24 @@ static bool PrintPlayer(i32 row, bool noArgument, bool showHelp)
     return place.mExists;
 }
 
-static bool PrintTeamOfRow(i32 row, bool noArgument, bool showHelp)
+static bool PrintTeamOfRow(i32 row, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp;
+        return false;
     }
     const ListRow place = GetListRow(row);
     ConsolePrintLine(place.mExists && place.mIsHeader ? GetTeamName(place.mTeam) : u"");
     return place.mExists;
 }
 
-static bool SelectRow(i32 row, bool noArgument, bool showHelp)
+static bool SelectRow(i32 row, bool noArgument)
 {
-    if (!noArgument && !showHelp)
+    if (!noArgument)
     {
         sSelectedRow = row;
     }
-    return ForPlace<IsHeader>(row, noArgument, showHelp);
+    return ForPlace<IsHeader>(row, noArgument);
 }
 
 static bool ToggleMuteOf(i32 row)
@@ -351,16 +351,6 @@ static bool ToggleMuteOf(i32 row)
     return place.mExists;
 }
 
-static bool ToggleMute(i32, bool noArgument, bool showHelp)
-{
-    return showHelp || noArgument || ToggleMuteOf(sSelectedRow);
-}
-
-static bool DoPlayerAction(i32 row, bool noArgument, bool showHelp)
-{
-    return showHelp || noArgument || ToggleMuteOf(row);
-}
-
 // Teams
 
 static bool HasRoom(const LobbyMemberList &members, u32 team)
@@ -368,14 +358,14 @@ static bool HasRoom(const LobbyMemberList &members, u32 team)
     return members.GetTeam(team).mCount < GetSlotsPerTeam(members);
 }
 
-static bool JoinTeam(i32 row, bool noArgument, bool showHelp)
+static bool JoinTeam(i32 row, bool noArgument)
 {
-    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const ListRow place = noArgument ? ListRow() : GetListRow(row);
     if (place.mExists && HasRoom(*GetLobby().GetMembers(), place.mTeam))
     {
         GetLobby().RequestTeam(static_cast<u8>(place.mTeam));
     }
-    return noArgument || showHelp || place.mExists;
+    return noArgument || place.mExists;
 }
 
 static void ChangeTeam()
@@ -411,22 +401,14 @@ static LobbyMember *FindMemberOfRow(i32 row)
     return members && row >= 0 ? members->GetLobbyMember(static_cast<u32>(row)) : nullptr;
 }
 
-static bool PrintRole(i32 row, bool noArgument, bool showHelp)
+static bool PrintRole(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Returns player role, Sniper=0, Spotter=1");
-    }
     const LobbyMember *member = FindMemberOfRow(row);
     return member && ConsolePrint(u"%d", static_cast<i32>(GetRole(*member)));
 }
 
-static bool PrintRoleName(i32 row, bool noArgument, bool showHelp)
+static bool PrintRoleName(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Populate list box with player slot");
-    }
     const LobbyMember *member = FindMemberOfRow(row);
     return member && PrintMenuText(GetRole(*member) == 0 ? "Lobby.Sniper" : "Lobby.Spotter");
 }
@@ -468,10 +450,10 @@ static bool IsLaunching()
     return GetMatchCountdown() >= 0 && (!GetLobby().IsJoiningInProgress() || IsReady());
 }
 
-static bool PrintCountdown(i32 row, bool noArgument, bool showHelp)
+static bool PrintCountdown(i32 row, bool noArgument)
 {
     const f32 left = std::max(GetMatchCountdown(), 0.0f);
-    return showHelp || noArgument || (row == 0 && ConsolePrint(u"%02d", static_cast<i32>(std::ceil(left))));
+    return noArgument || (row == 0 && ConsolePrint(u"%02d", static_cast<i32>(std::ceil(left))));
 }
 
 static bool CanInvite()
@@ -527,12 +509,8 @@ static void OpenSettings()
 }
 
 /// Creates a lobby with the default rules.
-static bool CreateGame(bool showHelp)
+static bool CreateGame()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Create Lobby from hosts settings.");
-    }
     if (GetLobby().GetState() == LobbyState::Idle)
     {
         ApplyLobbyGameSettings(GetDefaultHostSettings(), true);
@@ -559,12 +537,8 @@ static void ToggleRole()
 
 // Information beside the list
 
-static bool PrintPlayerCount(i32 row, bool noArgument, bool showHelp)
+static bool PrintPlayerCount(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Display the current and max player count for the lobby.");
-    }
     const LobbyMemberList *members = GetLobby().GetMembers();
     return row == 0 && members &&
            ConsolePrint(GetMenuText("Lobby.PlayerCount"),
@@ -572,40 +546,35 @@ static bool PrintPlayerCount(i32 row, bool noArgument, bool showHelp)
                         static_cast<i32>(members->mBlock.mCapacity));
 }
 
-static bool PrintReady(bool showHelp)
-{
-    return showHelp || PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No");
-}
-
 /// Prints nothing if the host hasn't named the game.
-static bool PrintLobbyName(bool showHelp)
+static bool PrintLobbyName()
 {
     char16_t name[kLobbyNameSize];
     GetLobby().GetLobbyName(name);
-    return showHelp || ConsolePrintLine(name);
+    return ConsolePrintLine(name);
 }
 
-static bool PrintMap(bool showHelp)
+static bool PrintMap()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const LevelEntry *level = members ? FindMap(members->mBlock.mSettings.mLevel, GetLobbyMode(*members)) : nullptr;
     const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
-    return showHelp || ConsolePrintLine(name ? name : u"");
+    return ConsolePrintLine(name ? name : u"");
 }
 
-static bool PrintMode(bool showHelp)
+static bool PrintMode()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    return showHelp || ConsolePrintLine(members ? GetGameTypeName(GetLobbyMode(*members)) : u"");
+    return ConsolePrintLine(members ? GetGameTypeName(GetLobbyMode(*members)) : u"");
 }
 
 /// Prints the difficulty of a mission, or the limits of a match.
-static bool PrintDetails(bool showHelp)
+static bool PrintDetails()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    if (showHelp || !members)
+    if (!members)
     {
-        return showHelp || ConsolePrintLine(u"");
+        return ConsolePrintLine(u"");
     }
     const LobbySettingsBlock &settings = members->mBlock.mSettings;
     if (!IsAdversarialMode(GetLobbyMode(*members)))
@@ -625,29 +594,29 @@ static bool PrintDetails(bool showHelp)
 }
 
 /// Prints what the lobby is waiting for.
-static bool PrintStatus(bool showHelp)
+static bool PrintStatus()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
-    return showHelp || PrintMenuText(!members                           ? ""
-                                     : IsLookingForPlayers()            ? "Quick.Waiting"
-                                     : GetLobby().IsJoiningInProgress() ? "Lobby.OthersPlay"
-                                     : isTooSmall                       ? "Lobby.TooFew"
-                                                                        : "Lobby.WhenReady");
+    return PrintMenuText(!members                           ? ""
+                         : IsLookingForPlayers()            ? "Quick.Waiting"
+                         : GetLobby().IsJoiningInProgress() ? "Lobby.OthersPlay"
+                         : isTooSmall                       ? "Lobby.TooFew"
+                                                            : "Lobby.WhenReady");
 }
 
 // Details about the player in a row
 
-static bool PrintPlayerOrFree(i32 row, bool noArgument, bool showHelp)
+static bool PrintPlayerOrFree(i32 row, bool noArgument)
 {
-    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const ListRow place = noArgument ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp || (place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace")));
+    return place.mExists && (member ? ConsolePrintLine(member->mName) : PrintMenuText("Lobby.FreePlace"));
 }
 
-static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
+static bool PrintPlayerState(i32 row, bool noArgument)
 {
-    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const ListRow place = noArgument ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
     const LobbyMemberList *members = GetLobby().GetMembers();
     const char *key = !member                              ? ""
@@ -656,29 +625,28 @@ static bool PrintPlayerState(i32 row, bool noArgument, bool showHelp)
                       : IsInGame(*member)                  ? "Lobby.IsInGame"
                       : members->GetHostMember() == member ? "Lobby.IsHost"
                                                            : "";
-    return showHelp || (place.mExists && PrintMenuText(key));
+    return place.mExists && PrintMenuText(key);
 }
 
-static bool PrintPlayerPing(i32 row, bool noArgument, bool showHelp)
+static bool PrintPlayerPing(i32 row, bool noArgument)
 {
-    const ListRow place = noArgument || showHelp ? ListRow() : GetListRow(row);
+    const ListRow place = noArgument ? ListRow() : GetListRow(row);
     const LobbyMember *member = FindMember(place);
-    return showHelp ||
-           (place.mExists && (member && member->mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
-                                                          : ConsolePrintLine(u"")));
+    return place.mExists && (member && member->mPing > 0 ? ConsolePrint(u"%d ms", static_cast<i32>(member->mPing))
+                                                         : ConsolePrintLine(u""));
 }
 
-static bool PrintNameOfMember(i32 row, bool noArgument, bool showHelp)
+static bool PrintNameOfMember(i32 row, bool noArgument)
 {
-    const LobbyMember *member = noArgument || showHelp ? nullptr : FindMemberOfRow(row);
-    return showHelp || noArgument || ConsolePrintLine(member ? member->mName : u"");
+    const LobbyMember *member = noArgument ? nullptr : FindMemberOfRow(row);
+    return noArgument || ConsolePrintLine(member ? member->mName : u"");
 }
 
 template <u32 (*kGet)(const LobbyMemberList &, const LobbyMember &)>
-static bool PrintLocal(bool showHelp)
+static bool PrintLocal()
 {
     const LobbyMember *local = GetLobby().FindLocalLobbyMember();
-    return showHelp || ConsolePrint(u"%d", local ? static_cast<i32>(kGet(*GetLobby().GetMembers(), *local)) : 0);
+    return ConsolePrint(u"%d", local ? static_cast<i32>(kGet(*GetLobby().GetMembers(), *local)) : 0);
 }
 
 static u32 GetLocalIndex(const LobbyMemberList &members, const LobbyMember &local)
@@ -695,15 +663,8 @@ static u32 GetLocalTeam(const LobbyMemberList &, const LobbyMember &local)
 // Muting by name, from the console
 
 template <bool kIsMuted>
-static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
+static bool MuteByName(const char16_t *text, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(
-            kIsMuted
-                ? u"Mute a player (you may provide a substring of the player name and it will attempt to be matched)"
-                : u"Clear a player mute status");
-    }
     const LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
     if (LobbyMember *member = members ? members->FindLobbyMemberByName(text) : nullptr)
     {
@@ -717,13 +678,8 @@ static bool MuteByName(const char16_t *text, bool noArgument, bool showHelp)
 }
 
 /// Leaves the lobby. way: path of the menu camera.
-static bool ShutdownAndMoveCamera(const char *way, bool noArgument, bool showHelp)
+static bool ShutdownAndMoveCamera(const char *way, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Called when leaving the lobby/multiplayer menus, ensures the lobby and network are "
-                            u"shutdown.");
-    }
     ShutdownLobbyController();
     ActivateCutscene(noArgument ? "" : way);
     return true;
@@ -740,7 +696,8 @@ static void RegisterPlayerList()
 {
     RegisterUnsignedCommand(LOBBY("TemplateLookup"), ForPlace<IsHeader>);
     RegisterUnsignedCommand(u"FrontEnd.PlayerList.GetSelectedEntry", SelectRow);
-    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"), DoPlayerAction);
+    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"),
+                            [](i32 row, bool noArgument) { return noArgument || ToggleMuteOf(row); });
     RegisterUnsignedCommand(LOBBY("Pop.TeamName"), PrintTeamOfRow);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerDetails"), PrintPlayer);
     RegisterUnsignedCommand(LOBBY("Vis.TeamIsLocal"), ForPlace<IsOwnTeam>);
@@ -754,11 +711,16 @@ static void RegisterPlayerList()
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerMuted"), ForPlayer<IsMuted>);
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInGame"), ForPlayer<IsInGame>);
     RegisterUnsignedCommand(LOBBY("Vis.IsPlayerAFriend"), ForPlayer<IsMemberFriend>);
-    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"), ToggleMute);
+    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"),
+                            [](i32, bool noArgument) { return noArgument || ToggleMuteOf(sSelectedRow); });
     RegisterUnsignedCommand(LOBBY("GetPlayerName"), PrintNameOfMember);
-    RegisterUnsignedCommand(LOBBY("GetPlayerSlot"), PrintRoleName);
-    RegisterUnsignedCommand(LOBBY("GetPlayerRole"), PrintRole);
-    RegisterUnsignedCommand(LOBBY("Pop.PlayerCount"), PrintPlayerCount);
+    RegisterUnsignedCommand(LOBBY("GetPlayerSlot"), PrintRoleName, "Populate list box with player slot")
+        ->mNeedsArgument = true;
+    RegisterUnsignedCommand(LOBBY("GetPlayerRole"), PrintRole, "Returns player role, Sniper=0, Spotter=1")
+        ->mNeedsArgument = true;
+    RegisterUnsignedCommand(
+        LOBBY("Pop.PlayerCount"), PrintPlayerCount, "Display the current and max player count for the lobby.")
+        ->mNeedsArgument = true;
     RegisterCommand(LOBBY("GetLocalPlayerIndex"), PrintLocal<GetLocalIndex>);
     RegisterCommand(LOBBY("GetLocalPlayerTeam"), PrintLocal<GetLocalTeam>);
 }
@@ -778,7 +740,7 @@ void RegisterLobbyPages()
     RegisterUnsignedCommand(LOBBY("Pop.PlayerOrFree"), PrintPlayerOrFree);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerState"), PrintPlayerState);
     RegisterUnsignedCommand(LOBBY("Pop.PlayerPing"), PrintPlayerPing);
-    RegisterCommand(LOBBY("Pop.Ready"), PrintReady);
+    RegisterCommand(LOBBY("Pop.Ready"), [] { return PrintMenuText(IsReady() ? "Answer.Yes" : "Answer.No"); });
     RegisterCommand(LOBBY("Pop.Name"), PrintLobbyName);
     RegisterCommand(LOBBY("Pop.Map"), PrintMap);
     RegisterCommand(LOBBY("Pop.Mode"), PrintMode);
@@ -789,12 +751,13 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("OpenSettings"), RunAction<OpenSettings>);
     RegisterCommand(LOBBY("EnterLobby"), RunAction<EnterLobby>);
     RegisterCommand(LOBBY("IsInitalised"), Answer<IsInitialised>);
-    RegisterCommand(LOBBY("LeaveGameLobby"),
-                    [](bool showHelp)
-                    { return !showHelp || ConsolePrint(u"Called when backing out of a lobby menu."); });
-    RegisterCommand(LOBBY("Initialise"), [](bool showHelp) { return showHelp || InitLobbyController(); });
+    RegisterCommand(
+        LOBBY("LeaveGameLobby"), [] { return true; }, "Called when backing out of a lobby menu.");
+    RegisterCommand(LOBBY("Initialise"), [] { return InitLobbyController(); });
     RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
-    RegisterTextCommand(LOBBY("ShutdownAndOnBackCutscene"), ShutdownAndMoveCamera);
+    RegisterTextCommand(LOBBY("ShutdownAndOnBackCutscene"),
+                        ShutdownAndMoveCamera,
+                        "Called when leaving the lobby/multiplayer menus, ensures the lobby and network are shutdown.");
     RegisterCommand(LOBBY("GetLocalPlayerHasMic"), Answer<HasOwnMicrophone>);
     RegisterBoolVariable(LOBBY("AllowJoinInProgress"), &sMayJoinLate)->mChanged = &sIsJoinChoiceNew;
     RegisterIntVariable(LOBBY("PlayerCharacter1"), &sCharacters[0], 0, 3)->mChanged = &sIsCharacterNew;
@@ -803,7 +766,7 @@ void RegisterLobbyPages()
     RegisterIntVariable(LOBBY("PlayerCharacter4"), &sCharacters[3], 0, 3)->mChanged = &sIsCharacterNew;
     RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
     RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
-    RegisterCommand(LOBBY("CreateGame"), CreateGame);
+    RegisterCommand(LOBBY("CreateGame"), CreateGame, "Create Lobby from hosts settings.");
     RegisterCommand(LOBBY("IsReady"), Answer<IsReady>);
     RegisterCommand(LOBBY("ToggleReady"), RunAction<ToggleReady>);
     RegisterCommand(LOBBY("CanStartGame"), Answer<CanLaunchMatch>);
@@ -821,11 +784,13 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
     RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
     RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
-    RegisterCommand(u"Network.Lobby.InviteFriends",
-                    [](bool showHelp) { return showHelp || (CanInvite() && (OpenInvitePage(), true)); });
+    RegisterCommand(u"Network.Lobby.InviteFriends", [] { return CanInvite() && (OpenInvitePage(), true); });
     RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
-    RegisterRawTextCommand(u"Voice.Mute", MuteByName<true>);
-    RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>);
+    RegisterRawTextCommand(
+        u"Voice.Mute",
+        MuteByName<true>,
+        "Mute a player (you may provide a substring of the player name and it will attempt to be matched)");
+    RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>, "Clear a player mute status");
 }
 #undef LOBBY
 }

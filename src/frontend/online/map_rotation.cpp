@@ -84,12 +84,8 @@ static i32 GetScoreLimit(const MapRotationEntry &entry, GameMode modeBefore, i32
 }
 
 /// Makes the entry the host's next game.
-static bool RotateMapIndex(i32 index, bool noArgument, bool showHelp)
+static bool RotateMapIndex(i32 index, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Sets the index in the map rotation of the next map to be played.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"Current rotation index = %u.", sRotation.mCurrent);
@@ -143,7 +139,7 @@ bool AddMapToRotation(const char16_t *name, GameMode mode, i32 timeLimit, i32 sc
     ConsolePrint(u"Map %S added to rotation (slot %u)", entry.mName, sRotation.mCount);
     if (++sRotation.mCount == 1)
     {
-        RotateMapIndex(0, false, false);
+        RotateMapIndex(0, false);
     }
     return true;
 }
@@ -176,7 +172,7 @@ void RotateToNextMap()
 {
     if (sRotation.mCount != 0)
     {
-        RotateMapIndex(static_cast<i32>(GetNextIndex()), false, false);
+        RotateMapIndex(static_cast<i32>(GetNextIndex()), false);
     }
 }
 
@@ -184,7 +180,7 @@ void BeginMapRotation()
 {
     if (sRotation.mCount != 0)
     {
-        RotateMapIndex(static_cast<i32>(sRotation.mCurrent), false, false);
+        RotateMapIndex(static_cast<i32>(sRotation.mCurrent), false);
     }
 }
 
@@ -192,7 +188,7 @@ void RotateAfterMatch()
 {
     if (sRotation.mCount != 0)
     {
-        RotateMapIndex(static_cast<i32>(sRotation.mIsChosen ? sRotation.mCurrent : GetNextIndex()), false, false);
+        RotateMapIndex(static_cast<i32>(sRotation.mIsChosen ? sRotation.mCurrent : GetNextIndex()), false);
     }
 }
 
@@ -233,15 +229,9 @@ static i32 ReadLimit(const char *text, const char *mark, i32 most, const char16_
     return std::min(limit, most);
 }
 
-static bool AddMap(const char16_t *text, bool noArgument, bool showHelp)
+static bool AddMap(const char16_t *text, bool noArgument)
 {
     constexpr u8 kTeams = 2;
-    if (showHelp)
-    {
-        ConsolePrint(u"Adds map on specified gametype, with optional setting of time limit and score limit");
-        return ConsolePrint(
-            u"Syntax: %S \"<map>\" <gametype> [%s<timelimit>] [%s<scorelimit>]", u"MapRotation.AddMap", "TL=", "SL=");
-    }
     char16_t name[128];
     char rest[128];
     NarrowText(rest, TakeMapName(noArgument ? u"" : text, name), sizeof rest);
@@ -268,12 +258,8 @@ static bool AddMap(const char16_t *text, bool noArgument, bool showHelp)
     return isAdded;
 }
 
-static bool RemoveMap(i32 index, bool noArgument, bool showHelp)
+static bool RemoveMap(i32 index, bool)
 {
-    if (showHelp || noArgument)
-    {
-        return ConsolePrint(u"Removes map rotation entry at specified index.");
-    }
     if (!IsEntry(static_cast<u32>(index)))
     {
         ConsolePrint(u"Map rotation index out of range.");
@@ -288,12 +274,8 @@ static bool RemoveMap(i32 index, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool ClearRotation(bool showHelp)
+static bool ClearRotation()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Removes all entries from map rotation list.");
-    }
     sRotation.mCount = 0;
     sRotation.mCurrent = 0;
     return ConsolePrint(u"Map rotation list is now empty.");
@@ -322,12 +304,8 @@ static void PrintEntry(u32 index, i32 timeLimit, i32 scoreLimit)
                  isOldScore ? ")" : "");
 }
 
-static bool ListRotation(bool showHelp)
+static bool ListRotation()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Displays all entries in map rotation list.");
-    }
     if (sRotation.mCount == 0)
     {
         return ConsolePrint(u"Map rotation list is empty.");
@@ -353,12 +331,8 @@ static bool ListRotation(bool showHelp)
     return ConsolePrint(u"Current rotation index = %u.", sRotation.mCurrent);
 }
 
-static bool ListMaps(bool showHelp)
+static bool ListMaps()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Displays available maps and their applicable gametypes.");
-    }
     char modes[64] = "";
     for (u32 mode = 0; mode < static_cast<u32>(GameMode::Unknown); ++mode)
     {
@@ -391,9 +365,9 @@ static void PrintMap(const char16_t *format, u32 index)
 // Console commands for the pages
 
 template <auto kPrint>
-static bool ForEntry(i32 index, bool noArgument, bool showHelp)
+static bool ForEntry(i32 index, bool noArgument)
 {
-    return noArgument || showHelp || (index >= 0 && index < sRotation.mCount && kPrint(sRotation.mEntries[index]));
+    return noArgument || (index >= 0 && index < sRotation.mCount && kPrint(sRotation.mEntries[index]));
 }
 
 static bool PrintEntryMode(const MapRotationEntry &entry)
@@ -410,26 +384,33 @@ void RegisterMapRotationCommands()
     const ConsolePermissionScope scope(kConsoleEveryone);
     sRotation = {};
     RegisterIntVariable(ROTATION("NumMapsInRotation"), &sRotation.mCount, 0, kMostMaps)->mReadOnly = true;
-    RegisterRawTextCommand(ROTATION("AddMap"), AddMap);
-    RegisterUnsignedCommand(ROTATION("RemoveMap"), RemoveMap);
-    RegisterUnsignedCommand(ROTATION("RotateMapIndex"), RotateMapIndex);
-    RegisterCommand(ROTATION("ClearMapRotation"), ClearRotation);
-    RegisterCommand(ROTATION("ListMapRotation"), ListRotation);
-    RegisterCommand(ROTATION("ListMaps"), ListMaps);
-    RegisterCommand(ROTATION("CurrentMap"),
-                    [](bool showHelp)
-                    {
-                        showHelp ? void(ConsolePrint(u"Displays the current map."))
-                                 : PrintMap(u"Current map is %s (%S)", sRotation.mCurrent);
-                        return true;
-                    });
-    RegisterCommand(ROTATION("NextMap"),
-                    [](bool showHelp)
-                    {
-                        showHelp ? void(ConsolePrint(u"Displays the next map in rotation."))
-                                 : PrintMap(u"Next map is %s (%S)", GetNextIndex());
-                        return true;
-                    });
+    RegisterRawTextCommand(ROTATION("AddMap"),
+                           AddMap,
+                           "Adds map on specified gametype, with optional setting of time limit and score limit\n"
+                           "Syntax: MapRotation.AddMap \"<map>\" <gametype> [TL=<timelimit>] [SL=<scorelimit>]");
+    RegisterUnsignedCommand(ROTATION("RemoveMap"), RemoveMap, "Removes map rotation entry at specified index.")
+        ->mNeedsArgument = true;
+    RegisterUnsignedCommand(
+        ROTATION("RotateMapIndex"), RotateMapIndex, "Sets the index in the map rotation of the next map to be played.");
+    RegisterCommand(ROTATION("ClearMapRotation"), ClearRotation, "Removes all entries from map rotation list.");
+    RegisterCommand(ROTATION("ListMapRotation"), ListRotation, "Displays all entries in map rotation list.");
+    RegisterCommand(ROTATION("ListMaps"), ListMaps, "Displays available maps and their applicable gametypes.");
+    RegisterCommand(
+        ROTATION("CurrentMap"),
+        []
+        {
+            PrintMap(u"Current map is %s (%S)", sRotation.mCurrent);
+            return true;
+        },
+        "Displays the current map.");
+    RegisterCommand(
+        ROTATION("NextMap"),
+        []
+        {
+            PrintMap(u"Next map is %s (%S)", GetNextIndex());
+            return true;
+        },
+        "Displays the next map in rotation.");
     RegisterUnsignedCommand(ROTATION("PopulateMapName"),
                             ForEntry<[](Entry entry) { return ConsolePrintLine(entry.mName); }>);
     RegisterUnsignedCommand(ROTATION("PopulateMapGametype"), ForEntry<PrintEntryMode>);

@@ -83,7 +83,7 @@ struct Question
 {
     const char16_t *mName;
     bool (*mAsk)();
-    const char *mHelp = "";
+    const char *mHelp = nullptr;
 };
 
 constexpr Question kQuestions[] = {
@@ -119,10 +119,9 @@ constexpr Question kQuestions[] = {
 }
 
 template <u32 kQuestion>
-static bool AnswerQuestion(bool showHelp)
+static bool AnswerQuestion()
 {
-    const Question &question = kQuestions[kQuestion];
-    return showHelp ? ConsolePrint(u"%s", question.mHelp) : PrintAnswer(question.mAsk());
+    return PrintAnswer(kQuestions[kQuestion].mAsk());
 }
 
 template <u32... kNumbers>
@@ -130,22 +129,16 @@ static void RegisterQuestions(std::integer_sequence<u32, kNumbers...>)
 {
     char16_t name[64];
     ((FormatWideString(name, std::size(name), u"Dravik2.Settings.%s", kQuestions[kNumbers].mName),
-      RegisterCommand(name, AnswerQuestion<kNumbers>)),
+      RegisterCommand(name, AnswerQuestion<kNumbers>, kQuestions[kNumbers].mHelp)),
      ...);
 }
 
-static bool PrintTeamCount(bool showHelp)
-{
-    return ConsolePrint(showHelp ? u"Return number of teams." : u"%d",
-                        static_cast<i32>(GetTeamCountForGameType(GetMode())));
-}
-
-static bool PrintLevelName(bool showHelp)
+static bool PrintLevelName()
 {
     const NameHash name = GetCurrentLevelName();
     const LevelEntry *level = IsAdversarialMode(GetMode()) ? FindMatchLevel(name) : FindLevelEntry(name);
     const char16_t *text = level ? GetLevelDisplayName(*level) : nullptr;
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(text ? text : u"");
 }
 
 /// Returns whether the player can change to the mode: only in his own lobby, and never between missions and matches.
@@ -176,7 +169,10 @@ void RegisterModeQuestions()
     sModeNumber = 0;
     sIsModeSet = false;
     RegisterQuestions(std::make_integer_sequence<u32, std::size(kQuestions)>());
-    RegisterCommand(SETTINGS("NumOfTeams"), PrintTeamCount);
+    RegisterCommand(
+        SETTINGS("NumOfTeams"),
+        [] { return ConsolePrint(u"%d", static_cast<i32>(GetTeamCountForGameType(GetMode()))); },
+        "Return number of teams.");
     RegisterCommand(SETTINGS("DisplayLevelName"), PrintLevelName);
     {
         const ConsolePermissionScope scope(kConsoleEveryone); // also reaches modes that no list offers

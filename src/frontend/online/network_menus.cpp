@@ -57,12 +57,8 @@ void TakeMenusOfLobby(GameMode mode)
 
 /// Opens the multiplayer menus. From now on others can see this machine.
 template <Menus kMenus>
-static bool EnterNetworkMenu(bool showHelp)
+static bool EnterNetworkMenu()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     if (GetUserId() == 0) // the player's key can't be stored, so he can't prove his identity
     {
         ShowMessageBox(
@@ -79,12 +75,8 @@ static bool EnterNetworkMenu(bool showHelp)
 }
 
 /// Returns to the menu for playing alone.
-static bool OpenMainMenu(bool showHelp)
+static bool OpenMainMenu()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     if (sMenus != Menus::Alone && !GetLobby().GetMembers())
     {
         ShutdownLobbyController();
@@ -94,38 +86,29 @@ static bool OpenMainMenu(bool showHelp)
     return RunConsoleLine(u"Frontend.SinglePlayer.Campaign.OnInit"); // the menu offers to continue the campaign
 }
 
-static bool OpenNetworkMenu(bool showHelp)
+static bool OpenNetworkMenu()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Called when entering the adversarial menus.");
-    }
     gGameSettings.mIsCampaign = false;
     DropEditedSettings();
     return true;
 }
 
 /// type: see StartNetworkLink.
-static bool ConnectLink(i32 type, bool noArgument, bool showHelp)
+static bool ConnectLink(i32 type, bool noArgument)
 {
     constexpr i32 kLastType = 4;
-    if (!noArgument && !showHelp && (type < 0 || type > kLastType))
+    if (!noArgument && (type < 0 || type > kLastType))
     {
         ConsolePrint(u"Invalid NetLink type");
         return false;
     }
-    return showHelp || noArgument || IsNetworkLinkConnected(NetworkLinkLevel::Full) || StartNetworkLink(type);
+    return noArgument || IsNetworkLinkConnected(NetworkLinkLevel::Full) || StartNetworkLink(type);
 }
 
 template <NetworkLinkLevel kLevel>
-static bool PrintIsConnected(bool showHelp)
+static bool PrintIsConnected()
 {
-    return showHelp || ConsolePrint(u"%d", IsNetworkLinkConnected(kLevel));
-}
-
-static bool PrintIsInvited(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", GetJoinRequest().mIsPending);
+    return ConsolePrint(u"%d", IsNetworkLinkConnected(kLevel));
 }
 
 void RegisterNetworkMenuCommands()
@@ -133,10 +116,10 @@ void RegisterNetworkMenuCommands()
     RegisterUnsignedCommand(u"Dravik2.NetLink.Connect", ConnectLink);
     RegisterCommand(u"Dravik2.NetLink.IsConnected", PrintIsConnected<NetworkLinkLevel::Basic>);
     RegisterCommand(u"Dravik2.NetLink.IsConnectedFull", PrintIsConnected<NetworkLinkLevel::Full>);
-    RegisterCommand(u"Frontend.IsInvitationPending", PrintIsInvited);
+    RegisterCommand(u"Frontend.IsInvitationPending", [] { return ConsolePrint(u"%d", GetJoinRequest().mIsPending); });
     sMenus = Menus::Alone;
     RegisterCommand(u"FrontEnd.Main.OnInit", OpenMainMenu);
-    RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu);
+    RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu, "Called when entering the adversarial menus.");
     RegisterCommand(u"FrontEnd.Main.OnCoopPressed", EnterNetworkMenu<Menus::Together>);
     RegisterCommand(u"FrontEnd.Main.OnMultiplayerPressed", EnterNetworkMenu<Menus::Versus>);
 }

@@ -14,18 +14,15 @@ bool PrintAnswer(bool answer);
 // Commands without an argument
 
 template <auto kAction>
-bool RunAction(bool showHelp)
+bool RunAction()
 {
-    if (!showHelp)
-    {
-        kAction();
-    }
+    kAction();
     return true;
 }
 
 template <auto kAsk>
-bool Answer(bool showHelp)
+bool Answer()
 {
-    return showHelp || PrintAnswer(kAsk());
+    return PrintAnswer(kAsk());
 }
 }

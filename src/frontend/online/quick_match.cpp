@@ -225,9 +225,9 @@ void DeleteQuickMatchBox()
     sBox = nullptr;
 }
 
-static bool FindQuickMatch(bool showHelp)
+static bool FindQuickMatch()
 {
-    if (!showHelp && GetLobby().GetState() == LobbyState::Idle)
+    if (GetLobby().GetState() == LobbyState::Idle)
     {
         ShowMessageBox(*sBox);
     }
@@ -253,47 +253,38 @@ static void TakeWishes()
     }
 }
 
-static bool OpenQuickMatch(bool showHelp)
+static bool OpenQuickMatch()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Initialise the quick match filters.");
-    }
     sMode = {IsAdversarialMenuActive() ? 0 : 1}; // in co-op, missions are the default
     sMap = {};
     TakeWishes();
     return true;
 }
 
-static bool UpdateWishes(bool showHelp)
+static bool UpdateWishes()
 {
-    if (!showHelp && (sMode.mHasChanged || sMap.mHasChanged))
+    if ((sMode.mHasChanged || sMap.mHasChanged))
     {
         TakeWishes();
     }
     return true;
 }
 
-static bool CloseQuickMatch(bool showHelp)
+static bool PrintModeWish(i32 index, bool noArgument)
 {
-    return !showHelp || ConsolePrint(u"On exiting the quick match menus forward or backwards.");
-}
-
-static bool PrintModeWish(i32 index, bool noArgument, bool showHelp)
-{
-    if (noArgument || showHelp || index <= 0)
+    if (noArgument || index <= 0)
     {
-        return showHelp || (!noArgument && index == 0 && PrintMenuText("Filter.AnyMode"));
+        return !noArgument && index == 0 && PrintMenuText("Filter.AnyMode");
     }
     const GameMode mode = GetModeOfList(index);
     return ConsolePrintLine(GetGameTypeName(mode)) && mode != GameMode::Unknown;
 }
 
-static bool PrintMapWish(i32 index, bool noArgument, bool showHelp)
+static bool PrintMapWish(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp || index <= 0)
+    if (noArgument || index <= 0)
     {
-        return showHelp || (!noArgument && index == 0 && PrintMenuText("Quick.AnyMap"));
+        return !noArgument && index == 0 && PrintMenuText("Quick.AnyMap");
     }
     const GameMode mode = GetModeOfList(sMode.mIndex);
     const LevelEntry *level = GetMapOfMode(u32(index - 1), mode == GameMode::Unknown ? GetFirstMode() : mode);
@@ -310,10 +301,10 @@ static bool IsInMode()
 }
 
 /// The latest message ends in blinking dots.
-static bool PrintNotice(i32 index, bool noArgument, bool showHelp)
+static bool PrintNotice(i32 index, bool noArgument)
 {
     const u32 count = sBox->mNotices.GetCount();
-    if (noArgument || showHelp || index < 0 || u32(index) >= count)
+    if (noArgument || index < 0 || u32(index) >= count)
     {
         return false;
     }
@@ -333,9 +324,10 @@ void RegisterQuickMatch()
     constexpr i32 kMost = 100;
     sMode = sMap = {};
 #define QUICK(name) u"Frontend.QuickMatch." name
-    RegisterCommand(QUICK("OnInit"), OpenQuickMatch);
+    RegisterCommand(QUICK("OnInit"), OpenQuickMatch, "Initialise the quick match filters.");
     RegisterCommand(QUICK("OnUpdate"), UpdateWishes);
-    RegisterCommand(QUICK("OnDeInit"), CloseQuickMatch);
+    RegisterCommand(
+        QUICK("OnDeInit"), [] { return true; }, "On exiting the quick match menus forward or backwards.");
     RegisterUnsignedCommand(QUICK("PopulateGameTypeFilterName"), PrintModeWish);
     RegisterUnsignedCommand(QUICK("PopulateMapFilterName"), PrintMapWish);
     RegisterIntVariable(QUICK("GameTypeIndex"), &sMode.mIndex, 0, kMost)->mChanged = &sMode.mHasChanged;
@@ -343,11 +335,8 @@ void RegisterQuickMatch()
     RegisterCommand(QUICK("HasMode"), Answer<[] { return sMode.mIndex != 0; }>);
 #undef QUICK
     RegisterCommand(u"Frontend.Lobby.IgnoreThisLobbyHostAndFindAnother",
-                    [](bool showHelp)
-                    {
-                        return showHelp ? ConsolePrint(u"Add this host to an ignore list and find another lobby")
-                                        : (IgnoreHostAndFindAnother(), true);
-                    });
+                    RunAction<IgnoreHostAndFindAnother>,
+                    "Add this host to an ignore list and find another lobby");
 #define MATCHMAKING(name) u"Network.Matchmaking." name
     RegisterCommand(MATCHMAKING("BeginAutomatch"), FindQuickMatch);
     RegisterCommand(MATCHMAKING("CancelAutomatch"), RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>);
@@ -357,10 +346,8 @@ void RegisterQuickMatch()
     RegisterCommand(MATCHMAKING("AutomatchComplete"), Answer<IsInMode<AutomatchMode::Complete>>);
     RegisterCommand(MATCHMAKING("ErrorOccured"), Answer<IsInMode<AutomatchMode::Failed>>);
     RegisterCommand(MATCHMAKING("ShouldPromptToCreate"), Answer<IsInMode<AutomatchMode::AskToCreate>>);
-    RegisterCommand(MATCHMAKING("AcceptCreateGame"),
-                    [](bool showHelp) { return !showHelp && sBox->mAutomatch.AnswerPrompt(true); });
-    RegisterCommand(MATCHMAKING("DeclineCreateGame"),
-                    [](bool showHelp) { return !showHelp && sBox->mAutomatch.AnswerPrompt(false); });
+    RegisterCommand(MATCHMAKING("AcceptCreateGame"), [] { return sBox->mAutomatch.AnswerPrompt(true); });
+    RegisterCommand(MATCHMAKING("DeclineCreateGame"), [] { return sBox->mAutomatch.AnswerPrompt(false); });
 #undef MATCHMAKING
 }
 }

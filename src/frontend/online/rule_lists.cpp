@@ -192,10 +192,10 @@ static bool Change(const RuleLine &line)
 }
 
 template <u32 kList, bool (*kFunction)(const RuleLine &)>
-static bool ForLine(i32 row, bool noArgument, bool showHelp)
+static bool ForLine(i32 row, bool noArgument)
 {
-    const RuleLine *line = noArgument || showHelp || row < 0 ? nullptr : FindLine(kList, row);
-    return line ? kFunction(*line) : showHelp;
+    const RuleLine *line = noArgument || row < 0 ? nullptr : FindLine(kList, row);
+    return line ? kFunction(*line) : false;
 }
 
 template <u32 kList>
@@ -204,7 +204,7 @@ static void RegisterList()
     static constexpr struct
     {
         const char16_t *mName;
-        bool (*mFunction)(i32, bool, bool);
+        bool (*mFunction)(i32, bool);
     } kCommands[] = {{u"Group", ForLine<kList, PrintGroup>},
                      {u"Name", ForLine<kList, PrintName>},
                      {u"Value", ForLine<kList, PrintValue>},

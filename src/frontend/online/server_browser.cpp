@@ -161,16 +161,8 @@ static void SortBy(SortColumn column)
 }
 
 template <SortColumn kColumn>
-static bool SortCommand(bool showHelp)
+static bool SortCommand()
 {
-    static constexpr const char *kNames[] = {
-        "server name", "gametype", "map", "player count", "in game/lobby", "latency"};
-    if (showHelp)
-    {
-        return ConsolePrint(
-            u"Set sorting search results by %s. If already set then toggle ascending or descending sort.",
-            kNames[static_cast<u32>(kColumn)]);
-    }
     SortBy(kColumn);
     return true;
 }
@@ -240,9 +232,9 @@ static void JoinSelected()
     }
 }
 
-static bool JoinRow(i32 row, bool noArgument, bool showHelp)
+static bool JoinRow(i32 row, bool noArgument)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument ? nullptr : FindGame(row);
     if (game)
     {
         JoinGame(static_cast<u32>(row), game->mAdvert.mHasPassword);
@@ -256,17 +248,17 @@ using Game = const PlayerSlot &;
 
 /// Returns false if the row has no game.
 template <auto kPrint>
-static bool ForRow(i32 row, bool noArgument, bool showHelp)
+static bool ForRow(i32 row, bool noArgument)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument ? nullptr : FindGame(row);
     return game && kPrint(*game);
 }
 
 template <auto kPrint>
-static bool ForSelected(bool showHelp)
+static bool ForSelected()
 {
-    const PlayerSlot *game = showHelp ? nullptr : FindGame(sBrowser.mSelected);
-    return game ? kPrint(*game) : showHelp;
+    const PlayerSlot *game = FindGame(sBrowser.mSelected);
+    return game ? kPrint(*game) : false;
 }
 
 static bool PrintName(Game game)
@@ -312,9 +304,9 @@ static bool PrintTimeLimit(Game game)
     return limit == 0 ? ConsolePrintLine(u"") : ConsolePrint(u"%d", limit);
 }
 
-static bool PrintIsSelected(i32 row, bool noArgument, bool showHelp)
+static bool PrintIsSelected(i32 row, bool noArgument)
 {
-    return !noArgument && !showHelp && FindGame(row) && PrintAnswer(row == sBrowser.mSelected);
+    return !noArgument && FindGame(row) && PrintAnswer(row == sBrowser.mSelected);
 }
 
 // Connection quality. The bars light up one after the other. Until the ping is known, a single light moves through
@@ -344,18 +336,14 @@ static bool IsBarLit(Game game, u32 row, u32 bar)
 }
 
 template <u32 kBar>
-static bool PrintPingBar(i32 row, bool noArgument, bool showHelp)
+static bool PrintPingBar(i32 row, bool noArgument)
 {
-    const PlayerSlot *game = noArgument || showHelp ? nullptr : FindGame(row);
+    const PlayerSlot *game = noArgument ? nullptr : FindGame(row);
     return game && PrintAnswer(IsBarLit(*game, static_cast<u32>(row), kBar));
 }
 
-static bool PrintPingRange(i32 row, bool noArgument, bool showHelp)
+static bool PrintPingRange(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Output the ping range from 0 to 1.");
-    }
     const PlayerSlot *game = FindGame(row);
     u32 bars = game ? kPingBars : 0;
     while (bars > 0 && !IsBarLit(*game, static_cast<u32>(row), bars - 1))
@@ -365,31 +353,27 @@ static bool PrintPingRange(i32 row, bool noArgument, bool showHelp)
     return game && ConsolePrint(u"%f", static_cast<f32>(bars) / kPingBars);
 }
 
-static bool PrintPing(i32 row, bool noArgument, bool showHelp)
+static bool PrintPing(i32 row, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(u"Output the numeric value of the servers ping.");
-    }
     const PlayerSlot *game = FindGame(row);
     return game &&
            (game->mPing == kNoPing ? ConsolePrintLine(u" ") : ConsolePrint(u"%d", static_cast<i32>(game->mPing)));
 }
 
 /// Says why the list is empty.
-static bool PrintNoResults(bool showHelp)
+static bool PrintNoResults()
 {
     const bool hasDouble = IsSteamRunning() && GetOnlineNode().People().HasDouble();
-    return showHelp || PrintMenuText(hasDouble ? "Browser.Double" : "Browser.Empty");
+    return PrintMenuText(hasDouble ? "Browser.Double" : "Browser.Empty");
 }
 
 /// Prints whether it is time to update the rows, which isn't necessary in each frame.
-static bool PrintMayUpdate(bool showHelp)
+static bool PrintMayUpdate()
 {
     const u32 now = gFrameTimer.mMilliseconds;
-    const bool isTime = !showHelp && now - sBrowser.mListedAt > kListInterval;
+    const bool isTime = now - sBrowser.mListedAt > kListInterval;
     sBrowser.mListedAt = isTime ? now : sBrowser.mListedAt;
-    return showHelp || PrintAnswer(isTime);
+    return PrintAnswer(isTime);
 }
 
 static void RegisterRowNames()
@@ -408,8 +392,10 @@ static void RegisterRowNames()
     RegisterUnsignedCommand(BROWSE("Vis.PingC"), PrintPingBar<2>);
     RegisterUnsignedCommand(BROWSE("Vis.PingD"), PrintPingBar<3>);
     RegisterUnsignedCommand(BROWSE("Vis.PingE"), PrintPingBar<4>);
-    RegisterUnsignedCommand(BROWSE("Pop.PingRange"), PrintPingRange);
-    RegisterUnsignedCommand(BROWSE("Pop.PingActual"), PrintPing);
+    RegisterUnsignedCommand(BROWSE("Pop.PingRange"), PrintPingRange, "Output the ping range from 0 to 1.")
+        ->mNeedsArgument = true;
+    RegisterUnsignedCommand(BROWSE("Pop.PingActual"), PrintPing, "Output the numeric value of the servers ping.")
+        ->mNeedsArgument = true;
     RegisterUnsignedCommand(BROWSE("Vis.IsDedicated"), ForRow<PrintSwitch<Block::IsDedicated>>);
     RegisterUnsignedCommand(BROWSE("Vis.IsPeerToPeer"), ForRow<PrintSwitch<Block::IsDedicated, false>>);
     RegisterUnsignedCommand(BROWSE("Vis.HasPassword"), ForRow<PrintHasPassword>);
@@ -442,15 +428,18 @@ void RegisterServerBrowser()
                     Answer<[] { return !IsSearching() && GetLobby().GetSearchResults().GetCount() == 0; }>);
     RegisterCommand(BROWSE("Pop.NoResults"), PrintNoResults);
     RegisterCommand(BROWSE("JoinLobby"), RunAction<JoinSelected>);
-    RegisterCommand(BROWSE("SortServerName"), SortCommand<SortColumn::Name>);
-    RegisterCommand(BROWSE("SortGametype"), SortCommand<SortColumn::Mode>);
-    RegisterCommand(BROWSE("SortMap"), SortCommand<SortColumn::Map>);
-    RegisterCommand(BROWSE("SortPlayers"), SortCommand<SortColumn::Players>);
-    RegisterCommand(BROWSE("SortProgress"), SortCommand<SortColumn::Progress>);
-    RegisterCommand(BROWSE("SortLatency"), SortCommand<SortColumn::Ping>);
+#define SORT_HELP(column)                                                                                              \
+    "Set sorting search results by " column ". If already set then toggle ascending or descending sort."
+    RegisterCommand(BROWSE("SortServerName"), SortCommand<SortColumn::Name>, SORT_HELP("server name"));
+    RegisterCommand(BROWSE("SortGametype"), SortCommand<SortColumn::Mode>, SORT_HELP("gametype"));
+    RegisterCommand(BROWSE("SortMap"), SortCommand<SortColumn::Map>, SORT_HELP("map"));
+    RegisterCommand(BROWSE("SortPlayers"), SortCommand<SortColumn::Players>, SORT_HELP("player count"));
+    RegisterCommand(BROWSE("SortProgress"), SortCommand<SortColumn::Progress>, SORT_HELP("in game/lobby"));
+    RegisterCommand(BROWSE("SortLatency"), SortCommand<SortColumn::Ping>, SORT_HELP("latency"));
     RegisterCommand(BROWSE("SortNextWay"), RunAction<SortNextWay>);
     RegisterCommand(BROWSE("OpenFilter"), RunAction<[] { LeadToPage(HashName(Names::kBrowserFilterPage)); }>);
     RegisterCommand(BROWSE("ServerListAllowUpdate"), PrintMayUpdate);
+#undef SORT_HELP
 #undef BROWSE
 }
 }

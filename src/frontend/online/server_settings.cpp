@@ -426,12 +426,8 @@ void CommitEditedSettings()
     }
 }
 
-static bool CreateGame(bool showHelp)
+static bool CreateGame()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Initialise lobby, assign game settings and trigger lobby creation.");
-    }
     if (GetLobby().GetState() != LobbyState::Idle)
     {
         return true;
@@ -443,9 +439,9 @@ static bool CreateGame(bool showHelp)
 // Contents of the lists
 
 template <bool (*kPrint)(i32 row)>
-static bool ForRow(i32 row, bool noArgument, bool showHelp)
+static bool ForRow(i32 row, bool noArgument)
 {
-    return !noArgument && !showHelp && row >= 0 && kPrint(row);
+    return !noArgument && row >= 0 && kPrint(row);
 }
 
 /// Lists the modes that can only be typed while the host has one of them: without its line, the list would choose
@@ -493,30 +489,18 @@ static bool PrintSimulatedPlayers(i32 count)
     return count <= kMost && (count == 0 ? PrintMenuText("Level.Off") : ConsolePrint(u"x%d", count));
 }
 
-static bool PrintStoredSimulatedPlayers(bool showHelp)
-{
-    return showHelp || PrintSimulatedPlayers(gGameSettings.mOptions.mSimulatedPlayers);
-}
-
-static bool PrintIsTeamGame(bool showHelp)
-{
-    return showHelp ? ConsolePrint(u"Return true is playing a team game mode.")
-                    : PrintAnswer(IsTeamGameType(sPage.mEdited.mMode));
-}
-
-static bool PrintIsNoCrossAllowed(bool showHelp)
+static bool PrintIsNoCrossAllowed()
 {
     const GameMode mode = sPage.mEdited.mMode;
-    return showHelp ? ConsolePrint(u"Return true is selected game mode is valid for no cross.")
-                    : PrintAnswer(mode == GameMode::TeamDeathmatch || mode == GameMode::TeamDistanceKing);
+    return PrintAnswer(mode == GameMode::TeamDeathmatch || mode == GameMode::TeamDistanceKing);
 }
 
 /// zero: text key for an amount of 0.
 template <auto kGet>
-static bool PrintAmount(const char16_t *format, const char *zero, bool showHelp)
+static bool PrintAmount(const char16_t *format, const char *zero)
 {
     const i32 amount = static_cast<i32>(kGet());
-    return showHelp || (amount == 0 && zero ? PrintMenuText(zero) : ConsolePrint(format, amount));
+    return amount == 0 && zero ? PrintMenuText(zero) : ConsolePrint(format, amount);
 }
 
 static u32 GetPlayers()
@@ -536,24 +520,21 @@ static i32 GetRespawnTime()
     return sPage.mEdited.mOptions.mRespawnTime;
 }
 
-static bool PrintModeNote(bool showHelp)
+static bool PrintModeNote()
 {
     char key[64];
     FormatString(key, sizeof key, "Mode.%s.Note", GetGameModeName(sPage.mEdited.mMode));
-    return showHelp || PrintMenuText(key);
+    return PrintMenuText(key);
 }
 
 static void RegisterAmounts()
 {
 #define AMOUNT(name) u"Frontend.ServerSettings.Pop." name
     RegisterCommand(AMOUNT("ModeNote"), PrintModeNote);
-    RegisterCommand(AMOUNT("Players"), [](bool help) { return PrintAmount<GetPlayers>(u"%d", nullptr, help); });
-    RegisterCommand(AMOUNT("TimeLimit"),
-                    [](bool help) { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit", help); });
-    RegisterCommand(AMOUNT("ScoreLimit"),
-                    [](bool help) { return PrintAmount<GetScoreLimit>(u"%d", "Host.NoLimit", help); });
-    RegisterCommand(AMOUNT("RespawnTime"),
-                    [](bool help) { return PrintAmount<GetRespawnTime>(u"%d s", nullptr, help); });
+    RegisterCommand(AMOUNT("Players"), [] { return PrintAmount<GetPlayers>(u"%d", nullptr); });
+    RegisterCommand(AMOUNT("TimeLimit"), [] { return PrintAmount<GetTimeLimit>(u"%d min", "Host.NoLimit"); });
+    RegisterCommand(AMOUNT("ScoreLimit"), [] { return PrintAmount<GetScoreLimit>(u"%d", "Host.NoLimit"); });
+    RegisterCommand(AMOUNT("RespawnTime"), [] { return PrintAmount<GetRespawnTime>(u"%d s", nullptr); });
 #undef AMOUNT
 }
 
@@ -565,9 +546,9 @@ static void CancelEditing()
 
 /// Stores the text of a text box.
 template <char16_t (HostSettings::*kText)[HostSettings::kTextSize]>
-static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
+static bool AcceptText(const char16_t *text, bool noArgument)
 {
-    if (!noArgument && !showHelp)
+    if (!noArgument)
     {
         CopyWideStringBounded(sPage.mEdited.*kText, text, HostSettings::kTextSize);
     }
@@ -575,12 +556,11 @@ static bool AcceptText(const char16_t *text, bool noArgument, bool showHelp)
 }
 
 /// Sets the game's name from the console: dedicated servers have no page for it.
-static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
+static bool SetName(const char16_t *text, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp ? ConsolePrintLine(u"Sets the name that others see in their list of games")
-                        : ConsolePrintLine(gGameSettings.mLobbyName);
+        return ConsolePrintLine(gGameSettings.mLobbyName);
     }
     HostSettings settings = gGameSettings;
     CopyWideStringBounded(settings.mLobbyName, text, HostSettings::kTextSize);
@@ -590,12 +570,8 @@ static bool SetName(const char16_t *text, bool noArgument, bool showHelp)
 
 /// Limits the number of players from the console. Nobody has to leave: a server applies the limit as players quit, and
 /// after the match.
-static bool SetMaxPlayers(i32 players, bool noArgument, bool showHelp)
+static bool SetMaxPlayers(i32 players, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrintLine(u"Sets the maximum number of players. Changes nothing in a running match");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"%u", sServersLimit != 0 ? sServersLimit : gGameSettings.mMaximumPlayerCount);
@@ -646,9 +622,9 @@ void RegisterServerSettings()
     RegisterBoolVariable(SERVER("IsDominationSelected"), &sPage.mShowsDominationRules);
     RegisterCommand(SERVER("Init"), RunAction<OpenSettings>);
     RegisterCommand(SERVER("Update"), RunAction<UpdateSettings>);
-    RegisterCommand(SERVER("DeInit"), [](bool) { return true; });
-    RegisterCommand(SERVER("Accept"), [](bool) { return true; });
-    RegisterCommand(SERVER("Create"), CreateGame);
+    RegisterCommand(SERVER("DeInit"), [] { return true; });
+    RegisterCommand(SERVER("Accept"), [] { return true; });
+    RegisterCommand(SERVER("Create"), CreateGame, "Initialise lobby, assign game settings and trigger lobby creation.");
     RegisterCommand(SERVER("Cancel"), RunAction<CancelEditing>);
     RegisterRawTextCommand(SERVER("AcceptLobbyName"), AcceptText<&HostSettings::mLobbyName>);
     RegisterRawTextCommand(SERVER("AcceptLobbyPassword"), AcceptText<&HostSettings::mPassword>)->mSecret = true;
@@ -656,17 +632,22 @@ void RegisterServerSettings()
     RegisterUnsignedCommand(SERVER("PopulateMapList"), ForRow<PrintMapOfList>);
     RegisterUnsignedCommand(SERVER("PopulateMapGametype"), ForRow<PrintChosenMode>);
     RegisterUnsignedCommand(SERVER("PopulateMapName"), ForRow<PrintChosenMap>);
-    RegisterCommand(SERVER("IsTeamGame"), PrintIsTeamGame);
-    RegisterCommand(SERVER("IsNoCrossAllowed"), PrintIsNoCrossAllowed);
+    RegisterCommand(
+        SERVER("IsTeamGame"),
+        [] { return PrintAnswer(IsTeamGameType(sPage.mEdited.mMode)); },
+        "Return true is playing a team game mode.");
+    RegisterCommand(
+        SERVER("IsNoCrossAllowed"), PrintIsNoCrossAllowed, "Return true is selected game mode is valid for no cross.");
     RegisterUnsignedCommand(SERVER("PopulateDifficultyList"), ForRow<PrintDifficulty>);
     RegisterUnsignedCommand(SERVER("PopulateSimulatePlayerList"), ForRow<PrintSimulatedPlayers>);
-    RegisterCommand(SERVER("GetSimulatePlayerString"), PrintStoredSimulatedPlayers);
-    RegisterCommand(SERVER("IsInLobby"),
-                    [](bool showHelp) { return showHelp || PrintAnswer(GetLobby().GetMembers() != nullptr); });
+    RegisterCommand(SERVER("GetSimulatePlayerString"),
+                    [] { return PrintSimulatedPlayers(gGameSettings.mOptions.mSimulatedPlayers); });
+    RegisterCommand(SERVER("IsInLobby"), [] { return PrintAnswer(GetLobby().GetMembers() != nullptr); });
     RegisterAmounts();
     const ConsolePermissionScope scope(kConsoleInputLine);
-    RegisterRawTextCommand(u"Lobby.Name", SetName);
-    RegisterUnsignedCommand(u"Lobby.MaxPlayers", SetMaxPlayers);
+    RegisterRawTextCommand(u"Lobby.Name", SetName, "Sets the name that others see in their list of games");
+    RegisterUnsignedCommand(
+        u"Lobby.MaxPlayers", SetMaxPlayers, "Sets the maximum number of players. Changes nothing in a running match");
 #undef SERVER
 }
 }

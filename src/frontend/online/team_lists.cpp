@@ -86,11 +86,11 @@ bool ShowSignOf(const LobbyMember *member)
 // Commands that take a member's index in his team.
 
 template <u32 kTeam, bool (*kPrint)(const LobbyMember &)>
-static bool ForMember(i32 place, bool noArgument, bool showHelp)
+static bool ForMember(i32 place, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
-        return showHelp;
+        return false;
     }
     const LobbyMember *member = place < 0 ? nullptr : FindTeamMember(kTeam, static_cast<u32>(place));
     return member && kPrint(*member);
@@ -124,14 +124,14 @@ static bool ToggleMute(const LobbyMember &member)
 }
 
 template <u32 kTeam>
-static bool PrintTeamName(i32 row, bool noArgument, bool showHelp)
+static bool PrintTeamName(i32 row, bool noArgument)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    return showHelp || noArgument ||
+    return noArgument ||
            (row == 0 && members && kTeam < members->GetTeamCount() && ConsolePrintLine(GetTeamName(kTeam)));
 }
 
-using RowFunction = bool (*)(i32, bool, bool);
+using RowFunction = bool (*)(i32, bool);
 
 static void Register(const char16_t *format, u32 number, RowFunction function)
 {
@@ -171,19 +171,19 @@ static void RegisterTeams(std::integer_sequence<u32, kTeams...>)
 
 // All players in one list, in the order in which they joined.
 
-static bool ShowSignOfMember(i32 index, bool noArgument, bool showHelp)
+static bool ShowSignOfMember(i32 index, bool noArgument)
 {
-    const LobbyMemberList *members = noArgument || showHelp ? nullptr : GetLobby().GetMembers();
+    const LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
     const LobbyMember *member = members ? members->GetLobbyMember(static_cast<u32>(index)) : nullptr;
-    return showHelp || (ShowSignOf(member) && member);
+    return ShowSignOf(member) && member;
 }
 
-static bool PrintTeamOfMember(i32 index, bool noArgument, bool showHelp)
+static bool PrintTeamOfMember(i32 index, bool noArgument)
 {
-    const LobbyMemberList *members = noArgument || showHelp ? nullptr : GetLobby().GetMembers();
+    const LobbyMemberList *members = noArgument ? nullptr : GetLobby().GetMembers();
     const LobbyMember *member = members ? members->GetLobbyMember(static_cast<u32>(index)) : nullptr;
     const bool hasTeam = member && members->GetTeamCount() > 1 && member->mTeam < members->GetTeamCount();
-    return showHelp || (member && ConsolePrintLine(hasTeam ? GetTeamName(member->mTeam) : u""));
+    return member && ConsolePrintLine(hasTeam ? GetTeamName(member->mTeam) : u"");
 }
 
 void RegisterTeamLists()

@@ -38,10 +38,10 @@ static bool PrintProgress(const AchievementState &state)
 
 /// For commands that take the index of a row.
 template <bool (*Print)(const AchievementState &)>
-static bool ForRow(i32 row, bool noArgument, bool showHelp)
+static bool ForRow(i32 row, bool noArgument)
 {
     AchievementState state;
-    return noArgument || showHelp || (row >= 0 && GetOfferedAchievement(static_cast<u32>(row), state) && Print(state));
+    return noArgument || (row >= 0 && GetOfferedAchievement(static_cast<u32>(row), state) && Print(state));
 }
 
 void RegisterAchievementPage()

@@ -180,9 +180,9 @@ static CareerRow FindRow(i32 row)
     return {};
 }
 
-static bool PrintRowName(i32 place, bool noArgument, bool showHelp)
+static bool PrintRowName(i32 place, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -193,10 +193,10 @@ static bool PrintRowName(i32 place, bool noArgument, bool showHelp)
     return row.mSection && (name ? ConsolePrintLine(name) : ConsolePrint(u"Stat %d (ID: %d)", place, i32(row.mId)));
 }
 
-static bool PrintRowValue(i32 place, bool noArgument, bool showHelp)
+static bool PrintRowValue(i32 place, bool noArgument)
 {
     constexpr u32 kTime = 1075;
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -210,23 +210,23 @@ static bool PrintRowValue(i32 place, bool noArgument, bool showHelp)
                             : ConsolePrint(u"%u", value);
 }
 
-static bool PrintIsHeading(i32 place, bool noArgument, bool showHelp)
+static bool PrintIsHeading(i32 place, bool noArgument)
 {
     const CareerRow row = FindRow(place);
-    return noArgument || showHelp || ConsolePrint(u"%d", row.mSection && row.mId == 0);
+    return noArgument || ConsolePrint(u"%d", row.mSection && row.mId == 0);
 }
 
 // Statistics that carry on from game to game, by id
 
-static bool PrintLastingName(i32 id, bool noArgument, bool showHelp)
+static bool PrintLastingName(i32 id, bool noArgument)
 {
     const char16_t *name = GetStatName(static_cast<u32>(id));
-    return noArgument || showHelp || (name && ConsolePrintLine(name));
+    return noArgument || (name && ConsolePrintLine(name));
 }
 
-static bool PrintLastingValue(i32 id, bool noArgument, bool showHelp)
+static bool PrintLastingValue(i32 id, bool noArgument)
 {
-    return noArgument || showHelp || ConsolePrint(u"%d", GetLastingStatistic(static_cast<u32>(id)));
+    return noArgument || ConsolePrint(u"%d", GetLastingStatistic(static_cast<u32>(id)));
 }
 
 void RegisterCareerStatistics()

@@ -170,14 +170,14 @@ void KeepDifficulty(SavedDifficulty &game)
 
 /// Opens the page with the focus on the current choice. Players who leave the custom mix without confirming it have
 /// changed nothing.
-static bool FocusOnChosen(bool showHelp)
+static bool FocusOnChosen()
 {
-    gPlayerProfile.mSpawnerPlayers = showHelp ? gPlayerProfile.mSpawnerPlayers : sSpawnerPlayers;
+    gPlayerProfile.mSpawnerPlayers = sSpawnerPlayers;
     for (const char *name : {Names::kDifficultyPage, Names::kStartDifficultyPage})
     {
         char button[64];
         FormatString(button, sizeof(button), "%s.%s", name, GetPresetName(GetActiveChoice()));
-        MenuPage *page = showHelp ? nullptr : FindMenuPage(HashName(name));
+        MenuPage *page = FindMenuPage(HashName(name));
         if (page)
         {
             page->mPendingFocusId = HashName(button);
@@ -186,9 +186,9 @@ static bool FocusOnChosen(bool showHelp)
     return true;
 }
 
-static bool SetDifficulty(const char *preset, bool noArgument, bool showHelp)
+static bool SetDifficulty(const char *preset, bool noArgument)
 {
-    if (!showHelp && !noArgument && !IsAdversarialGame())
+    if (!noArgument && !IsAdversarialGame())
     {
         const NameHash name = HashName(preset);
         Choose({name, name, name, name});
@@ -205,23 +205,18 @@ static bool PrintKey(const char *group, const char *name)
 }
 
 template <DifficultyChoice PlayerProfile::*kChoice>
-static bool PrintPreset(bool showHelp)
+static bool PrintPreset()
 {
-    return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(gPlayerProfile.*kChoice));
+    return PrintKey(Names::kDifficultyPage, GetPresetName(gPlayerProfile.*kChoice));
 }
 
 /// Prints 1 to 3, or 0 for a custom mix.
 template <DifficultyChoice PlayerProfile::*kChoice>
-static bool PrintPresetNumber(bool showHelp)
+static bool PrintPresetNumber()
 {
     const NameHash preset = (gPlayerProfile.*kChoice).mPreset;
     const i32 number = preset == 0 ? 0 : preset == HashName("easy") ? 1 : preset == HashName("medium") ? 2 : 3;
-    return showHelp || ConsolePrint(u"%d", number);
-}
-
-static bool PrintActivePreset(bool showHelp)
-{
-    return showHelp || PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice()));
+    return ConsolePrint(u"%d", number);
 }
 
 // The custom mix: three lists that show one line each
@@ -240,11 +235,11 @@ static ListBox *FindAspectList(const Aspect &aspect)
     return nullptr;
 }
 
-static bool OpenMix(bool showHelp)
+static bool OpenMix()
 {
     for (const Aspect &aspect : kAspects)
     {
-        if (ListBox *list = showHelp ? nullptr : FindAspectList(aspect))
+        if (ListBox *list = FindAspectList(aspect))
         {
             list->SetListBoxSelection(FindPreset(GetActiveChoice().*aspect.mValue));
         }
@@ -252,9 +247,9 @@ static bool OpenMix(bool showHelp)
     return true;
 }
 
-static bool TakeMix(bool showHelp)
+static bool TakeMix()
 {
-    if (showHelp || IsAdversarialGame())
+    if (IsAdversarialGame())
     {
         return true;
     }
@@ -269,12 +264,8 @@ static bool TakeMix(bool showHelp)
     return true;
 }
 
-static bool FollowFocus(bool showHelp)
+static bool FollowFocus()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     const MenuPage *page = GetFocusedPage();
     const GUIWidget *focused = page ? page->GetFocusedWidget() : nullptr;
     sList = -1;
@@ -291,36 +282,32 @@ static bool FollowFocus(bool showHelp)
 }
 
 template <u32 kAspect>
-static bool PrintAspect(i32 row, bool noArgument, bool showHelp)
+static bool PrintAspect(i32 row, bool noArgument)
 {
-    return showHelp || (!noArgument && row >= 0 && row < 3 && PrintKey(kAspects[kAspect].mName, kPresets[row]));
+    return !noArgument && row >= 0 && row < 3 && PrintKey(kAspects[kAspect].mName, kPresets[row]);
 }
 
 // Enemies can be scaled for more players, even if one plays alone
 
 /// Applies the number from the options page without a choice of preset.
-static bool KeepSpawnerPlayers(bool showHelp)
+static bool KeepSpawnerPlayers()
 {
-    if (!showHelp && gPlayerProfile.mSpawnerPlayers != sSpawnerPlayers)
+    if (gPlayerProfile.mSpawnerPlayers != sSpawnerPlayers)
     {
         Choose(DifficultyChoice(GetActiveChoice()));
     }
     return true;
 }
 
-static bool PrintSpawnerPlayers(i32, bool, bool showHelp)
+static bool PrintSpawnerPlayers(i32, bool)
 {
     char name[8];
     FormatString(name, sizeof(name), "%d", gPlayerProfile.mSpawnerPlayers);
-    return showHelp || PrintKey("SpawnerPlayers", name);
+    return PrintKey("SpawnerPlayers", name);
 }
 
-static bool SetSpawnerPlayers(i32 step, bool noArgument, bool showHelp)
+static bool SetSpawnerPlayers(i32 step, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"sets the Number of players the spawners think are in the game");
-    }
     if (!noArgument)
     {
         const i64 players = static_cast<i64>(gPlayerProfile.mSpawnerPlayers) + step;
@@ -331,10 +318,10 @@ static bool SetSpawnerPlayers(i32 step, bool noArgument, bool showHelp)
 }
 
 /// Prints 0 in matches, which have no difficulty, and for guests, who play by the host's.
-static bool PrintCanChoose(bool showHelp)
+static bool PrintCanChoose()
 {
     const bool isGuest = !gGameSettings.mIsCampaign && !gGameSettings.mIsHosting;
-    return showHelp || ConsolePrintLine(IsAdversarialGame() || isGuest ? u"0" : u"1");
+    return ConsolePrintLine(IsAdversarialGame() || isGuest ? u"0" : u"1");
 }
 
 void RegisterDifficultyCommands()
@@ -346,14 +333,16 @@ void RegisterDifficultyCommands()
     RegisterCommand(DIFFICULTY("OnInit"), FocusOnChosen);
     RegisterCommand(DIFFICULTY("OnCustomDiffInit"), OpenMix);
     RegisterCommand(DIFFICULTY("OnUpdate"), FollowFocus);
-    RegisterCommand(DIFFICULTY("OnDeInit"), [](bool) { return true; });
+    RegisterCommand(DIFFICULTY("OnDeInit"), [] { return true; });
     RegisterTextCommand(DIFFICULTY("SetDifficulty"), SetDifficulty);
     RegisterUnsignedCommand(DIFFICULTY("PopulateAIDiffList"), PrintAspect<0>);
     RegisterUnsignedCommand(DIFFICULTY("PopulateWeaponDiffList"), PrintAspect<1>);
     RegisterUnsignedCommand(DIFFICULTY("PopulateTacticalDiffList"), PrintAspect<2>);
     RegisterCommand(DIFFICULTY("OnCustomDiffPressed"), TakeMix);
     RegisterUnsignedCommand(DIFFICULTY("PopulateNumPlayerOverrideList"), PrintSpawnerPlayers);
-    RegisterIntCommand(DIFFICULTY("SetNumPlayerOverride"), SetSpawnerPlayers);
+    RegisterIntCommand(DIFFICULTY("SetNumPlayerOverride"),
+                       SetSpawnerPlayers,
+                       "sets the Number of players the spawners think are in the game");
     RegisterCommand(DIFFICULTY("KeepNumPlayerOverride"), KeepSpawnerPlayers);
     RegisterCommand(DIFFICULTY("CanChoose"), PrintCanChoose);
 #undef DIFFICULTY
@@ -368,6 +357,7 @@ void RegisterDifficultyCommands()
     RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficulty", PrintPresetNumber<&PlayerProfile::mDifficultyTogether>);
     RegisterCommand(u"Profile.CMD.GetCurrentDifficultyString", PrintPreset<&PlayerProfile::mMissionDifficulty>);
     RegisterCommand(u"Profile.CMD.GetCurrentCoopDifficultyString", PrintPreset<&PlayerProfile::mDifficultyTogether>);
-    RegisterCommand(u"Profile.CMD.GetActiveDifficultyString", PrintActivePreset);
+    RegisterCommand(u"Profile.CMD.GetActiveDifficultyString",
+                    [] { return PrintKey(Names::kDifficultyPage, GetPresetName(GetActiveChoice())); });
 }
 }

@@ -124,9 +124,9 @@ static void ChangeResolution(u32 index)
     }
 }
 
-static bool ChangeResolutionTo(i32 index, bool noArgument, bool showHelp)
+static bool ChangeResolutionTo(i32 index, bool noArgument)
 {
-    if (!noArgument && !showHelp)
+    if (!noArgument)
     {
         ChangeResolution(static_cast<u32>(index));
     }
@@ -138,27 +138,26 @@ static void ApplySelectedResolution()
     ChangeResolution(static_cast<u32>(gSelectedResolution));
 }
 
-static bool PrintResolution(i32 index, bool, bool showHelp)
+static bool PrintResolution(i32 index, bool)
 {
     const Span<const DisplayMode> modes = GetMenuModes();
-    return showHelp ||
-           (static_cast<u32>(index) < modes.mCount &&
-            ConsolePrint(u"%u x %u", modes[static_cast<u32>(index)].mWidth, modes[static_cast<u32>(index)].mHeight));
+    return static_cast<u32>(index) < modes.mCount &&
+           ConsolePrint(u"%u x %u", modes[static_cast<u32>(index)].mWidth, modes[static_cast<u32>(index)].mHeight);
 }
 
-static bool PrintCurrentResolution(i32, bool, bool showHelp)
+static bool PrintCurrentResolution(i32, bool)
 {
     i32 width, height;
     GetRenderSize(width, height);
-    return showHelp || ConsolePrint(u"%d x %d", width, height);
+    return ConsolePrint(u"%d x %d", width, height);
 }
 
-static bool PrintIsCurrentResolution(i32 index, bool, bool showHelp)
+static bool PrintIsCurrentResolution(i32 index, bool)
 {
     const Span<const DisplayMode> modes = GetMenuModes();
     const u32 place = static_cast<u32>(index);
-    const bool isThere = !showHelp && place < modes.mCount;
-    return isThere ? ConsolePrintLine(IsSeen(modes[place]) ? u"1" : u"0") : showHelp;
+    const bool isThere = place < modes.mCount;
+    return isThere ? ConsolePrintLine(IsSeen(modes[place]) ? u"1" : u"0") : false;
 }
 
 /// Gives the page's list one row for each resolution.
@@ -184,15 +183,15 @@ static bool PrintLevel(Span<const char *const> texts, u32 level)
 }
 
 template <auto Option, const auto &Texts>
-static bool PrintOption(i32, bool, bool showHelp)
+static bool PrintOption(i32, bool)
 {
-    return showHelp || PrintLevel(Texts, gDisplaySettings.*Option);
+    return PrintLevel(Texts, gDisplaySettings.*Option);
 }
 
-static bool PrintAnisotropy(i32, bool, bool showHelp)
+static bool PrintAnisotropy(i32, bool)
 {
     const u32 samples = gDisplaySettings.mAnisotropicFiltering;
-    return showHelp || (samples == 1 ? PrintLevel(kQualities, 0) : ConsolePrint(u"%d", samples));
+    return samples == 1 ? PrintLevel(kQualities, 0) : ConsolePrint(u"%d", samples);
 }
 
 // Leaving the page
@@ -251,7 +250,7 @@ void RegisterDisplayOptionCommands()
     static constexpr struct
     {
         const char16_t *mName;
-        bool (*mPrint)(i32, bool, bool);
+        bool (*mPrint)(i32, bool);
     } kTexts[] = {
         {u"Frontend.Options.Display.CMD.TextureDetail", PrintOption<&Settings::mTextureDetail, kLevels>},
         {u"Frontend.Options.Display.CMD.ShadowDetail", PrintOption<&Settings::mShadowDetail, kQualities>},

@@ -44,65 +44,53 @@ char16_t sPlayerName[33]; // console variable; players whom he meets later see t
 }
 
 /// Applies the options. The controls have their own copies of some.
-static bool ApplyOptions(bool showHelp)
+static bool ApplyOptions()
 {
-    if (!showHelp)
-    {
-        gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
-        const GamePreferences &options = gPlayerProfile.mOptions;
-        SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
-        SetCaptionsShown(options.mHasSubtitles); // captions of films
-        gControlOptions.mVibrates = options.mVibrates;
-        gControlOptions.mKeepsZoom = options.mKeepsScopeZoom;
-        gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;
-    }
+    gPlayerProfile.mBulletCamFrequency = static_cast<u32>(sBulletCams);
+    const GamePreferences &options = gPlayerProfile.mOptions;
+    SetSubtitlesWanted(options.mHasSubtitles, options.mHasDialogueSubtitles);
+    SetCaptionsShown(options.mHasSubtitles); // captions of films
+    gControlOptions.mVibrates = options.mVibrates;
+    gControlOptions.mKeepsZoom = options.mKeepsScopeZoom;
+    gControlOptions.mBulletCams = static_cast<f32>(sBulletCams) / kMostBulletCams;
     return true;
 }
 
-static bool OpenPage(bool showHelp)
+static bool OpenPage()
 {
-    if (!showHelp)
-    {
-        sBulletCams = static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
-        GetUserName(sPlayerName);
-    }
+    sBulletCams = static_cast<i32>(gPlayerProfile.mBulletCamFrequency);
+    GetUserName(sPlayerName);
     return true;
 }
 
-static bool ClosePage(bool showHelp)
+static bool ClosePage()
 {
-    if (!showHelp)
+    ApplyOptions();
+    if (ChooseUserName(sPlayerName))
     {
-        ApplyOptions(false);
-        if (ChooseUserName(sPlayerName))
-        {
-            GetUserName(sPlayerName); // the box shows what others read
-            UpdateNameOnBoards();
-        }
-        ChangeProfile(ProfileFile::Settings);
-        SaveProfile();
+        GetUserName(sPlayerName); // the box shows what others read
+        UpdateNameOnBoards();
     }
+    ChangeProfile(ProfileFile::Settings);
+    SaveProfile();
     return true;
 }
 
 /// Resets everything except the player's name.
-static bool SetToDefaults(bool showHelp)
+static bool SetToDefaults()
 {
-    if (!showHelp)
-    {
-        gPlayerProfile.mOptions = {};
-        sBulletCams = static_cast<i32>(PlayerProfile().mBulletCamFrequency);
-        ApplyOptions(false);
-    }
+    gPlayerProfile.mOptions = {};
+    sBulletCams = static_cast<i32>(PlayerProfile().mBulletCamFrequency);
+    ApplyOptions();
     return true;
 }
 
-static bool PrintBulletCams(bool showHelp)
+static bool PrintBulletCams()
 {
     char key[32];
     FormatString(key, sizeof key, "BulletCams.%d", sBulletCams);
-    const char16_t *text = showHelp ? nullptr : FindText(HashName(Names::kMenuTexts), HashName(key));
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"");
 }
 
 void RegisterGameOptions()

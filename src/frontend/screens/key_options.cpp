@@ -110,10 +110,10 @@ static void ChooseKey(u32 key)
 }
 
 /// Called in each frame of the page that asks for a key. Backspace can be chosen here, but goes back everywhere else.
-static bool WaitForKey(bool showHelp)
+static bool WaitForKey()
 {
     const MenuPage *page = GetFocusedPage();
-    if (showHelp || !page || page->GetId() != HashName(Names::kPressKeyPage) || !page->IsPageAcceptingInput())
+    if (!page || page->GetId() != HashName(Names::kPressKeyPage) || !page->IsPageAcceptingInput())
     {
         return true;
     }
@@ -160,16 +160,11 @@ static bool PrintMoveKeysIn(const char16_t *format)
     return ConsolePrintLine(text);
 }
 
-static bool PrintMoveKeys(bool showHelp)
-{
-    return showHelp || PrintMoveKeysIn(u"%s");
-}
-
 /// Shown to players who are waiting for their first level.
-static bool PrintFirstKeys(bool showHelp)
+static bool PrintFirstKeys()
 {
     const char16_t *format = FindCommandText("Loading", "Keys");
-    return showHelp || (format && PrintMoveKeysIn(format));
+    return format && PrintMoveKeysIn(format);
 }
 
 static bool PrintKey(u32 command)
@@ -195,22 +190,17 @@ static bool PrintGroup(u32 command)
 
 /// For commands that take the index of a line.
 template <bool (*Function)(u32)>
-static bool ForLine(i32 line, bool, bool showHelp)
+static bool ForLine(i32 line, bool)
 {
-    return showHelp || (static_cast<u32>(line) < kKeyCommandCount && Function(static_cast<u32>(line)));
+    return static_cast<u32>(line) < kKeyCommandCount && Function(static_cast<u32>(line));
 }
 
 // The pad
 
-static bool ListLayout(i32 layout, bool, bool showHelp)
+static bool ListLayout(i32 layout, bool)
 {
     static constexpr const char *kNames[ControlChoice::kPadLayouts] = {"Standard", "Sticks", "Triggers"};
-    return showHelp || (layout >= 0 && layout < ControlChoice::kPadLayouts && PrintText("PadLayout", kNames[layout]));
-}
-
-static bool PrintLayout(i32, bool noArgument, bool showHelp)
-{
-    return ListLayout(gControlChoice.mPadLayout, noArgument, showHelp);
+    return layout >= 0 && layout < ControlChoice::kPadLayouts && PrintText("PadLayout", kNames[layout]);
 }
 
 namespace
@@ -255,10 +245,10 @@ static u32 FindPressedButton()
 }
 
 /// Called in each frame of the page that asks for a button. The pad's start button leaves it, as Escape does.
-static bool WaitForButton(bool showHelp)
+static bool WaitForButton()
 {
     MenuPage *page = GetFocusedPage();
-    if (showHelp || !page || page->GetId() != HashName(Names::kPressButtonPage) || !page->IsPageAcceptingInput())
+    if (!page || page->GetId() != HashName(Names::kPressButtonPage) || !page->IsPageAcceptingInput())
     {
         return true;
     }
@@ -299,25 +289,22 @@ static bool StartEditingButton(u32 line)
 }
 
 template <bool (*Function)(u32)>
-static bool ForPadLine(i32 line, bool, bool showHelp)
+static bool ForPadLine(i32 line, bool)
 {
-    return showHelp || (static_cast<u32>(line) < std::size(kPadLines) && Function(static_cast<u32>(line)));
+    return static_cast<u32>(line) < std::size(kPadLines) && Function(static_cast<u32>(line));
 }
 
-static bool ResetButtons(bool showHelp)
+static bool ResetButtons()
 {
-    if (!showHelp)
-    {
-        SetPadButtons({});
-        BindPlayerControls();
-        SavePlayerOptions(true);
-    }
+    SetPadButtons({});
+    BindPlayerControls();
+    SavePlayerOptions(true);
     return true;
 }
 
-static bool FollowLayout(bool showHelp)
+static bool FollowLayout()
 {
-    if (!showHelp && sBoundLayout != gControlChoice.mPadLayout)
+    if (sBoundLayout != gControlChoice.mPadLayout)
     {
         sBoundLayout = gControlChoice.mPadLayout;
         BindPlayerControls();
@@ -326,28 +313,22 @@ static bool FollowLayout(bool showHelp)
     return true;
 }
 
-static bool ResetKeys(bool showHelp)
+static bool ResetKeys()
 {
-    if (!showHelp)
-    {
-        ResetCommandKeys();
-        SavePlayerOptions(true);
-    }
+    ResetCommandKeys();
+    SavePlayerOptions(true);
     return true;
 }
 
-static bool AskToReset(bool showHelp)
+static bool AskToReset()
 {
-    if (!showHelp)
-    {
-        ShowConfirmBox(Names::kResetControlsQuestion, [] { ResetKeys(false); });
-    }
+    ShowConfirmBox(Names::kResetControlsQuestion, [] { ResetKeys(); });
     return true;
 }
 
-static bool UpdateList(bool showHelp)
+static bool UpdateList()
 {
-    if (ListBox *list = showHelp ? nullptr : AsListBox(FindGUIWidget(HashName("KeyOptions.List"))))
+    if (ListBox *list = AsListBox(FindGUIWidget(HashName("KeyOptions.List"))))
     {
         list->SetListBoxEntryCount(kKeyCommandCount);
     }
@@ -363,25 +344,25 @@ void RegisterKeyOptionCommands()
     RegisterUnsignedCommand(KEYS("Configuration.Groups"), ForLine<PrintGroup>);
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
     RegisterUnsignedCommand(KEYS("Configuration.ChangeKey"), ForLine<StartEditing>);
-    RegisterCommand(KEYS("Configuration.EditedCommand"),
-                    [](bool showHelp) { return showHelp || PrintCommand(sEdited); });
-    RegisterCommand(KEYS("Configuration.MoveKeys"), PrintMoveKeys);
+    RegisterCommand(KEYS("Configuration.EditedCommand"), [] { return PrintCommand(sEdited); });
+    RegisterCommand(KEYS("Configuration.MoveKeys"), [] { return PrintMoveKeysIn(u"%s"); });
     RegisterCommand(KEYS("Configuration.FirstKeys"), PrintFirstKeys);
     RegisterCommand(KEYS("UpdateGetKey"), WaitForKey);
     RegisterCommand(KEYS("OnResetPressed"), AskToReset);
     RegisterIntVariable(
         u"Frontend.Options.Controls.Layout", &gControlChoice.mPadLayout, 0, ControlChoice::kPadLayouts - 1);
-    RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout", PrintLayout);
+    RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout",
+                            [](i32, bool noArgument) { return ListLayout(gControlChoice.mPadLayout, noArgument); });
     RegisterCommand(KEYS("ResetToDefault"), ResetKeys);
     RegisterUnsignedCommand(KEYS("Pad.Commands"), ForPadLine<PrintButtonUse>);
     RegisterUnsignedCommand(KEYS("Pad.Buttons"), ForPadLine<PrintButton>);
     RegisterUnsignedCommand(KEYS("Pad.ChangeButton"), ForPadLine<StartEditingButton>);
-    RegisterCommand(KEYS("Pad.EditedCommand"), [](bool showHelp) { return showHelp || PrintButtonUse(sEditedLine); });
+    RegisterCommand(KEYS("Pad.EditedCommand"), [] { return PrintButtonUse(sEditedLine); });
     RegisterCommand(KEYS("Pad.UpdateGetButton"), WaitForButton);
     RegisterCommand(KEYS("Pad.Reset"), ResetButtons);
     RegisterCommand(KEYS("UpdateKeyboardMouseList"), UpdateList);
     RegisterUnsignedCommand(u"Frontend.Options.ControlLayout.ListLayout", ListLayout);
-    RegisterCommand(u"Frontend.Options.ControlLayout.OnInit", [](bool) { return true; });
+    RegisterCommand(u"Frontend.Options.ControlLayout.OnInit", [] { return true; });
     RegisterCommand(u"Frontend.Options.ControlLayout.OnDeInit", FollowLayout);
     RegisterCommand(u"Frontend.Options.ControlLayout.OnUpdate", FollowLayout);
 #undef KEYS

@@ -107,11 +107,11 @@ static void ChooseHint()
     }
 }
 
-static bool PrintHint(bool showHelp)
+static bool PrintHint()
 {
-    if (showHelp || sHint == 0)
+    if (sHint == 0)
     {
-        return showHelp;
+        return false;
     }
     const char16_t *text = FindHintText(sHint);
     return ConsolePrintLine(text ? text : u"");
@@ -178,16 +178,16 @@ static void ShowBriefing()
     }
 }
 
-static bool PrintModeNote(bool showHelp)
+static bool PrintModeNote()
 {
     const char16_t *text = FindModeText(".Note");
-    return showHelp || ConsolePrintLine(text ? text : u"");
+    return ConsolePrintLine(text ? text : u"");
 }
 
 /// Updates the dialogue, which nothing else does while a level loads.
-static bool UpdateLoadingPage(i32, bool, bool showHelp)
+static bool UpdateLoadingPage(i32, bool)
 {
-    if (!showHelp && sSpeech != kNoDialogue)
+    if (sSpeech != kNoDialogue)
     {
         UpdateDialogue();
     }
@@ -195,9 +195,9 @@ static bool UpdateLoadingPage(i32, bool, bool showHelp)
 }
 
 /// page: 0 for the briefing, 1 for the loadout in matches.
-static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
+static bool OpenLoadingPage(i32 page, bool noArgument)
 {
-    if (showHelp || noArgument)
+    if (noArgument)
     {
         return true;
     }
@@ -215,9 +215,9 @@ static bool OpenLoadingPage(i32 page, bool noArgument, bool showHelp)
 
 /// The same key may have opened the loadout in this frame: its button is the only one, and has the focus, while the
 /// level loads.
-static bool Begin(bool showHelp)
+static bool Begin()
 {
-    if (!showHelp && sWaits)
+    if (sWaits)
     {
         sIsOver = true;
         CloseMenuPage(HashName(Names::kLoadoutPage));
@@ -226,9 +226,9 @@ static bool Begin(bool showHelp)
 }
 
 /// Returns to the menus, for players who have chosen the wrong mission.
-static bool Leave(bool showHelp)
+static bool Leave()
 {
-    if (!showHelp && sWaits)
+    if (sWaits)
     {
         ReturnToFrontEnd();
     }
@@ -243,7 +243,7 @@ void RegisterLoadingPage()
     sSpeech = kNoDialogue;
     RegisterIntCommand(u"Frontend.LoadingScreen.OnInit", OpenLoadingPage);
     RegisterIntCommand(u"Frontend.LoadingScreen.OnUpdate", UpdateLoadingPage);
-    RegisterIntCommand(u"Frontend.LoadingScreen.OnDeInit", [](i32, bool, bool) { return true; });
+    RegisterIntCommand(u"Frontend.LoadingScreen.OnDeInit", [](i32, bool) { return true; });
     RegisterCommand(u"Frontend.LoadingScreen.Briefing.PopulateAMPBriefingText", PrintModeNote);
     RegisterCommand(u"Frontend.LoadingScreen.PopulateHintText", PrintHint);
     RegisterCommand(u"Frontend.LoadingScreen.Begin", Begin);

@@ -122,25 +122,18 @@ static void LimitThings()
     sIsFull = room == 0;
 }
 
-static bool OpenSelection(i32, bool, bool showHelp)
+static bool OpenSelection(i32, bool)
 {
-    if (!showHelp)
-    {
-        sIsCancelled = false;
-        sBefore = gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
-        Select(GetOwnLoadout());
-        sShown = GetSelectedLoadout();
-        LimitThings();
-    }
+    sIsCancelled = false;
+    sBefore = gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
+    Select(GetOwnLoadout());
+    sShown = GetSelectedLoadout();
+    LimitThings();
     return true;
 }
 
-static bool UpdateSelection(i32, bool, bool showHelp)
+static bool UpdateSelection(i32, bool)
 {
-    if (showHelp)
-    {
-        return true;
-    }
     LimitThings();
     if (!HasLevelStarted() && !sIsCancelled)
     {
@@ -149,12 +142,8 @@ static bool UpdateSelection(i32, bool, bool showHelp)
     return true;
 }
 
-static bool CloseSelection(i32, bool, bool showHelp)
+static bool CloseSelection(i32, bool)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"If the user accepted there changes, copy selector parameters to users game settings.");
-    }
     sIsFull = false;
     ForgetNewWeapons();
     ChooseLoadout(std::exchange(sIsCancelled, false) ? sBefore : GetChosenLoadout());
@@ -162,26 +151,22 @@ static bool CloseSelection(i32, bool, bool showHelp)
     return true;
 }
 
-static bool CancelSelection(bool showHelp)
+static bool CancelSelection()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Cancel load out changes on in game load out selection menu, adversarial only.");
-    }
     sIsCancelled = true;
     return true;
 }
 
-static bool Confirm(bool showHelp)
+static bool Confirm()
 {
-    sIsConfirmed |= !showHelp;
+    sIsConfirmed = true;
     return true;
 }
 
 /// Opens on top of the page that is visible while the level loads.
-static bool OpenPage(bool showHelp)
+static bool OpenPage()
 {
-    return showHelp || OpenMenuPage(HashName(Names::kLoadoutPage));
+    return OpenMenuPage(HashName(Names::kLoadoutPage));
 }
 
 void ResetLoadoutPage()
@@ -198,52 +183,47 @@ static bool PrintName(NameHash thing)
 }
 
 template <u32 kPlace>
-static bool PrintWeapon(i32, bool, bool showHelp)
+static bool PrintWeapon(i32, bool)
 {
-    return showHelp || PrintName(GetSelectedWeapon(kPlace));
+    return PrintName(GetSelectedWeapon(kPlace));
 }
 
 template <u32 kPlace>
-static bool PrintIsNew(i32, bool, bool showHelp)
+static bool PrintIsNew(i32, bool)
 {
-    return showHelp || ConsolePrint(u"%d", IsNewWeapon(GetSelectedWeapon(kPlace)));
+    return ConsolePrint(u"%d", IsNewWeapon(GetSelectedWeapon(kPlace)));
 }
 
 /// index: among the new weapons.
-static bool PrintNewWeapon(i32 index, bool noArgument, bool showHelp)
+static bool PrintNewWeapon(i32 index, bool noArgument)
 {
     const bool isThere = !noArgument && index >= 0 && index < static_cast<i32>(std::size(gPlayerProfile.mNewWeapons)) &&
                          gPlayerProfile.mNewWeapons[index] != 0;
     const char16_t *name = isThere ? FindText(HashName(Names::kMenuTexts), gPlayerProfile.mNewWeapons[index]) : nullptr;
-    return showHelp || (isThere && ConsolePrintLine(name ? name : u"???"));
-}
-
-static bool PrintHasNewWeapons(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0);
+    return isThere && ConsolePrintLine(name ? name : u"???");
 }
 
 /// Prints whether the rules allow any weapon in this place.
 template <u32 kPlace>
-static bool PrintHasWeapons(i32, bool, bool showHelp)
+static bool PrintHasWeapons(i32, bool)
 {
-    return showHelp || ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
+    return ConsolePrint(u"%d", GetLoadoutWeapon(static_cast<LoadoutPlace>(kPlace), 0) != 0);
 }
 
 /// Prints whether there is more than one weapon to choose from.
-static bool PrintHasChoice(i32 place, bool noArgument, bool showHelp)
+static bool PrintHasChoice(i32 place, bool noArgument)
 {
     const bool isThere = !noArgument && place >= 0 && place < static_cast<i32>(Loadout::kWeaponCount);
-    return showHelp || (isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0));
+    return isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0);
 }
 
 /// For commands that take the index of an item's line.
 template <bool (*Print)(u32)>
-static bool ForThing(i32 line, bool noArgument, bool showHelp)
+static bool ForThing(i32 line, bool noArgument)
 {
     const bool isThere = !noArgument && line >= 0 && line < static_cast<i32>(Loadout::kThingCount) &&
                          GetLoadoutThing(static_cast<u32>(line)) != 0;
-    return showHelp || (isThere && Print(static_cast<u32>(line)));
+    return isThere && Print(static_cast<u32>(line));
 }
 
 static bool PrintThingName(u32 line)
@@ -261,17 +241,12 @@ static bool PrintIsThingAllowed(u32 line)
     return ConsolePrint(u"%d", GetMostOfThing(GetLoadoutThing(line)) != 0);
 }
 
-static bool PrintRoom(i32, bool, bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout()));
-}
-
 /// Shows the picture of the weapon in the line. The lines after the weapons are items.
-static bool ShowPicture(i32 line, bool noArgument, bool showHelp)
+static bool ShowPicture(i32 line, bool noArgument)
 {
-    if (showHelp || noArgument || line < 0)
+    if (noArgument || line < 0)
     {
-        return showHelp;
+        return false;
     }
     const u32 place = static_cast<u32>(line);
     ImageSource source;
@@ -283,16 +258,11 @@ static bool ShowPicture(i32 line, bool noArgument, bool showHelp)
     return ApplyImageSourceToTarget(source);
 }
 
-static bool PrintIsConfirmed(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", sIsConfirmed);
-}
-
 /// Players can change the loadout until the level starts. In multiplayer they can do so at any time, for their next
 /// life.
-static bool PrintIsOffered(bool showHelp)
+static bool PrintIsOffered()
 {
-    return showHelp || ConsolePrint(u"%d", !HasLevelStarted() || IsMultiplayerGame());
+    return ConsolePrint(u"%d", !HasLevelStarted() || IsMultiplayerGame());
 }
 
 void RegisterLoadoutPage()
@@ -318,26 +288,31 @@ void RegisterLoadoutPage()
     RegisterBoolVariable(LOADOUT("DisplayCappedItemString"), &sIsFull);
     RegisterIntCommand(MATCH("OnInit"), OpenSelection);
     RegisterIntCommand(MATCH("OnUpdate"), UpdateSelection);
-    RegisterIntCommand(MATCH("OnDeInit"), CloseSelection);
+    RegisterIntCommand(MATCH("OnDeInit"),
+                       CloseSelection,
+                       "If the user accepted there changes, copy selector parameters to users game settings.");
     RegisterCommand(MATCH("ConfirmLoadout"), Confirm);
-    RegisterCommand(MATCH("CancelLoadout"), CancelSelection);
+    RegisterCommand(MATCH("CancelLoadout"),
+                    CancelSelection,
+                    "Cancel load out changes on in game load out selection menu, adversarial only.");
     RegisterCommand(MATCH("IsOffered"), PrintIsOffered);
     RegisterCommand(LOADOUT("Open"), OpenPage);
     RegisterCommand(LOADOUT("ConfirmLoadout"), Confirm);
-    RegisterCommand(LOADOUT("ConfirmedLoadout"), PrintIsConfirmed);
-    RegisterCommand(LOADOUT("DummyCommand"), [](bool) { return true; });
+    RegisterCommand(LOADOUT("ConfirmedLoadout"), [] { return ConsolePrint(u"%d", sIsConfirmed); });
+    RegisterCommand(LOADOUT("DummyCommand"), [] { return true; });
     RegisterIntCommand(LOADOUT("PopulateRifle"), PrintWeapon<0>);
     RegisterIntCommand(LOADOUT("PopulatePistol"), PrintWeapon<1>);
     RegisterIntCommand(LOADOUT("PopulateScondary"), PrintWeapon<2>);
     RegisterIntCommand(LOADOUT("PopulateRifleIsNew"), PrintIsNew<0>);
     RegisterIntCommand(LOADOUT("PopulatePistolIsNew"), PrintIsNew<1>);
     RegisterIntCommand(LOADOUT("PopulateSecondaryIsNew"), PrintIsNew<2>);
-    RegisterCommand(u"Profile.CMD.NewWeaponUnlocked", PrintHasNewWeapons);
+    RegisterCommand(u"Profile.CMD.NewWeaponUnlocked",
+                    [] { return ConsolePrint(u"%d", gPlayerProfile.mNewWeapons[0] != 0); });
     RegisterUnsignedCommand(u"Profile.CMD.NewWeaponPop", PrintNewWeapon);
     RegisterCommand(u"Profile.Cheat.UnlockAll",
-                    [](bool showHelp)
+                    []
                     {
-                        showHelp ? void() : FindAllWeapons();
+                        FindAllWeapons();
                         return true;
                     });
     RegisterIntCommand(LOADOUT("DisplayRifleBox"), PrintHasWeapons<0>);
@@ -347,7 +322,8 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("PopulateItemName"), ForThing<PrintThingName>);
     RegisterIntCommand(LOADOUT("PopulateItemCount"), ForThing<PrintThingCount>);
     RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);
-    RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"), PrintRoom);
+    RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"),
+                       [](i32, bool) { return ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout())); });
     RegisterIntCommand(LOADOUT("PopulateDisplayImage"), ShowPicture);
 #undef LOADOUT
 #undef MATCH

@@ -227,19 +227,19 @@ void FrontEndCameraResumeTask()
                          .mElapsed = sCamera.mElapsed});
 }
 
-static bool ActivateByConsole(const char *name, bool noArgument, bool showHelp)
+static bool ActivateByConsole(const char *name, bool noArgument)
 {
-    if (!showHelp && !noArgument)
+    if (!noArgument)
     {
         ActivateCutscene(name);
     }
-    return !showHelp && !noArgument;
+    return !noArgument;
 }
 
 /// Pages of options name their camera path when they open.
-static bool OpenOptions(const char *way, bool noArgument, bool showHelp)
+static bool OpenOptions(const char *way, bool noArgument)
 {
-    ActivateByConsole(way, noArgument, showHelp);
+    ActivateByConsole(way, noArgument);
     return true;
 }
 

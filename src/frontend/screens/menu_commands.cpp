@@ -25,9 +25,9 @@ static MenuSwitch sSwitches[] = {
 };
 static i32 sBackToMenu; // pages give the number its meaning
 
-static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
+static bool SetBackToMenu(i32 menu, bool noArgument)
 {
-    if (showHelp || noArgument || menu < 0)
+    if (noArgument || menu < 0)
     {
         return false;
     }
@@ -35,18 +35,10 @@ static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool PrintVersion(i32, bool noArgument, bool showHelp)
+static bool LeaveOptions(const char *way, bool noArgument)
 {
-    return !noArgument && !showHelp && ConsolePrintLine(u"1.00");
-}
-
-static bool LeaveOptions(const char *way, bool noArgument, bool showHelp)
-{
-    if (!showHelp)
-    {
-        SavePlayerOptions();
-        ActivateCutscene(noArgument ? "" : way);
-    }
+    SavePlayerOptions();
+    ActivateCutscene(noArgument ? "" : way);
     return true;
 }
 
@@ -57,7 +49,8 @@ void RegisterMenuCommands()
     RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
-    RegisterUnsignedCommand(u"Frontend.Options.GetVersionString", PrintVersion);
+    RegisterUnsignedCommand(u"Frontend.Options.GetVersionString",
+                            [](i32, bool noArgument) { return !noArgument && ConsolePrintLine(u"1.00"); });
     for (MenuSwitch &menuSwitch : sSwitches)
     {
         menuSwitch.mIsOn = false;

@@ -178,21 +178,21 @@ static bool PrintIsLocked(const LevelEntry &, u32 place)
 
 /// For commands that take the index of a card.
 template <bool (*Function)(const LevelEntry &, u32)>
-static bool ForCard(i32 row, bool noArgument, bool showHelp)
+static bool ForCard(i32 row, bool noArgument)
 {
     u32 place = 0;
-    const LevelEntry *level = showHelp || noArgument ? nullptr : FindMissionOfRow(row, place);
-    return showHelp || (level && Function(*level, place));
+    const LevelEntry *level = noArgument ? nullptr : FindMissionOfRow(row, place);
+    return level && Function(*level, place);
 }
 
 /// Prints a line of details about the card that has the focus.
-static bool PrintDetail(i32 line, bool, bool showHelp)
+static bool PrintDetail(i32 line, bool)
 {
     u32 place = 0;
-    const LevelEntry *level = showHelp ? nullptr : FindMissionOfRow(std::max(sShown, 0), place);
+    const LevelEntry *level = FindMissionOfRow(std::max(sShown, 0), place);
     if (!level)
     {
-        return showHelp;
+        return false;
     }
     const MissionRecord record = GetRecord(place);
     char16_t score[16];
@@ -214,22 +214,19 @@ static bool PrintDetail(i32 line, bool, bool showHelp)
     }
 }
 
-static bool OpenMissions(bool showHelp)
+static bool OpenMissions()
 {
-    if (!showHelp)
-    {
-        sLatest = sIsUnlocked ? kAllMissions : static_cast<i32>(GetCampaignProgressIndex(true));
-    }
+    sLatest = sIsUnlocked ? kAllMissions : static_cast<i32>(GetCampaignProgressIndex(true));
     return true;
 }
 
 /// Selects the mission. The choice of difficulty comes next.
-static bool ChooseCard(i32 row, bool noArgument, bool showHelp)
+static bool ChooseCard(i32 row, bool noArgument)
 {
     u32 place = 0;
-    if (showHelp || noArgument || !FindMissionOfRow(row, place) || !IsReached(place))
+    if (noArgument || !FindMissionOfRow(row, place) || !IsReached(place))
     {
-        return showHelp;
+        return false;
     }
     SelectMission(static_cast<i32>(place));
     return LeadToNewGame();
@@ -251,22 +248,21 @@ static bool FindFilm(char (&film)[96])
     return FileExists(film);
 }
 
-static bool PrintHasFilm(bool showHelp)
+static bool PrintHasFilm()
 {
     char film[96];
-    return showHelp || ConsolePrintLine(FindFilm(film) ? u"1" : u"0");
+    return ConsolePrintLine(FindFilm(film) ? u"1" : u"0");
 }
 
-static bool WatchFilm(bool showHelp)
+static bool WatchFilm()
 {
     char film[96];
-    return showHelp ||
-           (FindFilm(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox}));
+    return FindFilm(film) && PlayFullscreenMovie({.mName = film, .mSkipTime = 0, .mScale = MovieScale::Letterbox});
 }
 
-static bool SetMissionIndex(i32 mission, bool noArgument, bool showHelp)
+static bool SetMissionIndex(i32 mission, bool noArgument)
 {
-    if (showHelp || noArgument)
+    if (noArgument)
     {
         return false;
     }
@@ -282,51 +278,48 @@ static const LevelEntry *FindChallenge(i32 row, u32 &outPlace)
     return FindMissionOfRow(row, outPlace, true);
 }
 
-static bool OpenChallenges(bool showHelp)
+static bool OpenChallenges()
 {
-    if (!showHelp)
+    u32 place = 0;
+    i32 count = 0;
+    while (FindChallenge(count, place))
     {
-        u32 place = 0;
-        i32 count = 0;
-        while (FindChallenge(count, place))
-        {
-            ++count;
-        }
-        SelectMission(kNoMission);
-        FindConsoleVariable(CHALLENGE("MapIndex"))->mMaximum.mInt = std::max(count - 1, 0);
-        FindConsoleVariable(CHALLENGE("GameTypeIndex"))->mMaximum.mInt = 0;
-        sChallengeMission = sChallengeKind = 0;
+        ++count;
     }
+    SelectMission(kNoMission);
+    FindConsoleVariable(CHALLENGE("MapIndex"))->mMaximum.mInt = std::max(count - 1, 0);
+    FindConsoleVariable(CHALLENGE("GameTypeIndex"))->mMaximum.mInt = 0;
+    sChallengeMission = sChallengeKind = 0;
     return true;
 }
 
 /// Prints the selected mission.
-static bool PrintChallengeMission(i32, bool, bool showHelp)
+static bool PrintChallengeMission(i32, bool)
 {
     u32 place = 0;
-    const LevelEntry *level = showHelp ? nullptr : FindChallenge(sChallengeMission, place);
-    return showHelp || (level && PrintName(*level, place));
+    const LevelEntry *level = FindChallenge(sChallengeMission, place);
+    return level && PrintName(*level, place);
 }
 
-static bool PrintChallengeKind(i32 kind, bool, bool showHelp)
+static bool PrintChallengeKind(i32 kind, bool)
 {
     u32 place = 0;
-    const LevelEntry *level = showHelp || kind != 0 ? nullptr : FindChallenge(sChallengeMission, place);
-    return showHelp || (level && PrintText(GetLevelChallenge(*level)));
+    const LevelEntry *level = kind != 0 ? nullptr : FindChallenge(sChallengeMission, place);
+    return level && PrintText(GetLevelChallenge(*level));
 }
 
 /// line: 0 for the mission, 1 for the kind of challenge.
-static bool PrintHasChoice(i32 line, bool, bool showHelp)
+static bool PrintHasChoice(i32 line, bool)
 {
     const Var *variable = FindConsoleVariable(line == 0 ? CHALLENGE("MapIndex") : CHALLENGE("GameTypeIndex"));
-    return showHelp || ConsolePrintLine(variable->mMaximum.mInt > 0 ? u"1" : u"0");
+    return ConsolePrintLine(variable->mMaximum.mInt > 0 ? u"1" : u"0");
 }
 
 /// Selects the challenge. The choice of difficulty comes next.
-static bool ChooseChallenge(bool showHelp)
+static bool ChooseChallenge()
 {
     u32 place = 0;
-    if (showHelp || !FindChallenge(sChallengeMission, place))
+    if (!FindChallenge(sChallengeMission, place))
     {
         return true;
     }
@@ -342,8 +335,8 @@ static void RegisterChallenges()
     RegisterIntVariable(CHALLENGE("MapIndex"), &sChallengeMission, 0, kAllMissions);
     RegisterIntVariable(CHALLENGE("GameTypeIndex"), &sChallengeKind, 0, kAllMissions);
     RegisterCommand(CHALLENGE("OnInit"), OpenChallenges);
-    RegisterCommand(CHALLENGE("OnUpdate"), [](bool) { return true; });
-    RegisterCommand(CHALLENGE("OnDeInit"), [](bool) { return true; });
+    RegisterCommand(CHALLENGE("OnUpdate"), [] { return true; });
+    RegisterCommand(CHALLENGE("OnDeInit"), [] { return true; });
     RegisterUnsignedCommand(CHALLENGE("PopulateMapList"), PrintChallengeMission);
     RegisterUnsignedCommand(CHALLENGE("PopulateGameTypeList"), PrintChallengeKind);
     RegisterUnsignedCommand(CHALLENGE("HasChoice"), PrintHasChoice);
@@ -408,8 +401,8 @@ void RegisterMissionCommands()
     RegisterChallenges();
     RegisterBoolVariable(u"Frontend.Cheat.UnlockLevels", &sIsUnlocked);
     RegisterCommand(SELECT("OnInit"), OpenMissions);
-    RegisterCommand(SELECT("OnUpdate"), [](bool) { return true; });
-    RegisterCommand(SELECT("OnDeInit"), [](bool) { return true; });
+    RegisterCommand(SELECT("OnUpdate"), [] { return true; });
+    RegisterCommand(SELECT("OnDeInit"), [] { return true; });
     RegisterIntCommand(SELECT("SetMissionIndex"), SetMissionIndex);
     RegisterUnsignedCommand(SELECT("PopulateName"), ForCard<PrintName>);
     RegisterUnsignedCommand(SELECT("PopulatePicture"), ForCard<ShowPicture>);
@@ -420,15 +413,12 @@ void RegisterMissionCommands()
     RegisterCommand(SELECT("HasFilm"), PrintHasFilm);
 #undef SELECT
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateBottlesFound",
-                            [](i32, bool, bool showHelp) {
-                                return showHelp || PrintFound(&MissionRecord::mFoundBottles, &MissionRecord::mBottles);
-                            });
+                            [](i32, bool)
+                            { return PrintFound(&MissionRecord::mFoundBottles, &MissionRecord::mBottles); });
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulateGoldFound",
-                            [](i32, bool, bool showHelp)
-                            { return showHelp || PrintFound(&MissionRecord::mFoundGold, &MissionRecord::mGold); });
+                            [](i32, bool) { return PrintFound(&MissionRecord::mFoundGold, &MissionRecord::mGold); });
     RegisterUnsignedCommand(u"Frontend.SinglePlayer.Campaign.PopulatePlayedTime",
-                            [](i32, bool, bool showHelp) { return showHelp || PrintPlayedTime(); });
-    RegisterCommand(u"Frontend.SinglePlayer.Campaign.AllowMissionSelect",
-                    [](bool showHelp) { return showHelp || ConsolePrintLine(u"1"); });
+                            [](i32, bool) { return PrintPlayedTime(); });
+    RegisterCommand(u"Frontend.SinglePlayer.Campaign.AllowMissionSelect", [] { return ConsolePrintLine(u"1"); });
 }
 }

@@ -152,20 +152,15 @@ static bool DoMenusHideHUD()
     return backdrop && backdrop->GetState() == kPageOpen;
 }
 
-static bool PrintIsLevelSeen(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", IsLevelSeen());
-}
-
 /// Prints whether menus cover the level.
-static bool PrintIsLevelHidden(bool showHelp)
+static bool PrintIsLevelHidden()
 {
-    return showHelp || ConsolePrint(u"%d", GetApplicationState() == ApplicationState::InLevel && !IsLevelSeen());
+    return ConsolePrint(u"%d", GetApplicationState() == ApplicationState::InLevel && !IsLevelSeen());
 }
 
-static bool ShowLevelPicture(bool showHelp)
+static bool ShowLevelPicture()
 {
-    const LevelEntry *level = showHelp ? nullptr : FindMap(GetCurrentLevelName(), gGameSettings.mMode);
+    const LevelEntry *level = FindMap(GetCurrentLevelName(), gGameSettings.mMode);
     const char *path = level ? GetLevelImagePath(*level, false) : nullptr;
     constexpr Vector4 kWhite = {1, 1, 1, 1};
     return path && ApplyImageSourceToTarget({.mTexture = AcquireTextureIndex(path),
@@ -297,12 +292,8 @@ static void ApplyAllowsJoining()
     sAllowsJoining = sAllowedJoining = GetLobby().IsJoinInProgressAllowed();
 }
 
-static bool UpdatePausePage(bool showHelp)
+static bool UpdatePausePage()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     ApplyAllowsJoining();
     if (HasFilmEnded())
     {
@@ -327,11 +318,11 @@ static bool UpdatePausePage(bool showHelp)
 }
 
 /// In co-op: prints whether this player has chosen to resume, and which players haven't yet.
-static bool PrintWaiting(bool showHelp)
+static bool PrintWaiting()
 {
-    if (showHelp || !IsCoopMultiplayerGame() || !IsPauseRequested() || GetPlayerInfoClients().GetCount() < 2)
+    if (!IsCoopMultiplayerGame() || !IsPauseRequested() || GetPlayerInfoClients().GetCount() < 2)
     {
-        return showHelp;
+        return false;
     }
     char16_t names[256] = {}, line[512];
     bool isReady = false;
@@ -352,28 +343,17 @@ static bool PrintWaiting(bool showHelp)
     return text && names[0] && FormatWideString(line, std::size(line), text, names) && ConsolePrintLine(line);
 }
 
-static bool Resume(bool showHelp)
+static bool Resume()
 {
-    if (!showHelp)
-    {
-        SetLocalPauseRequest(false);
-    }
+    SetLocalPauseRequest(false);
     return true;
 }
 
 /// Saves options and progress, so that nothing is lost if the program is killed.
-static bool LeavePausePage(bool showHelp)
+static bool LeavePausePage()
 {
-    if (!showHelp)
-    {
-        SavePlayerOptions();
-    }
+    SavePlayerOptions();
     return true;
-}
-
-static bool PrintIsInCutscene(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", IsInCutscene());
 }
 
 void StartPauseMenu()
@@ -391,10 +371,10 @@ void StartPauseMenu()
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
     RegisterCommand(u"Frontend.InGame.Pause.GetWaiting", PrintWaiting);
-    RegisterCommand(u"Frontend.InGame.Pause.OnBack", [](bool) { return true; });
+    RegisterCommand(u"Frontend.InGame.Pause.OnBack", [] { return true; });
     RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
-    RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
-    RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", PrintIsLevelSeen);
+    RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", [] { return ConsolePrint(u"%d", IsInCutscene()); });
+    RegisterCommand(u"Frontend.InGame.Pause.IsLevelSeen", [] { return ConsolePrint(u"%d", IsLevelSeen()); });
     RegisterCommand(u"Frontend.InGame.Pause.IsLevelHidden", PrintIsLevelHidden);
     RegisterCommand(u"Frontend.InGame.Pause.PopulateLevelPicture", ShowLevelPicture);
     // Levels can pause the game, too.

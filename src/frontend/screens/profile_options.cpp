@@ -94,12 +94,9 @@ void KeepProfileOptions()
 // Commands
 
 template <SaveRequest kRequest>
-static bool Post(bool showHelp)
+static bool Post()
 {
-    if (!showHelp)
-    {
-        PostSaveRequest(kRequest);
-    }
+    PostSaveRequest(kRequest);
     return true;
 }
 
@@ -114,6 +111,6 @@ void RegisterProfileCommands()
     SetSaveRequestHandler(SaveRequest::LoadProfile, ReloadProfile);
     RegisterCommand(u"Profile.CMD.Control.Save", Post<SaveRequest::StoreProfile>);
     RegisterCommand(u"Profile.CMD.Control.Load", Post<SaveRequest::LoadProfile>);
-    RegisterCommand(u"Profile.CMD.IsSaveInProgress", [](bool showHelp) { return showHelp; });
+    RegisterCommand(u"Profile.CMD.IsSaveInProgress", [] { return false; });
 }
 }

@@ -156,9 +156,9 @@ static bool MayContinue()
     return IsMenuPageListedOpen(kCompletePage) && !sIsLastMission;
 }
 
-static bool ContinueToNext(bool showHelp)
+static bool ContinueToNext()
 {
-    const LevelEntry *next = !showHelp && MayContinue() ? FindNextLevel() : nullptr;
+    const LevelEntry *next = MayContinue() ? FindNextLevel() : nullptr;
     if (next)
     {
         char path[96];
@@ -204,15 +204,13 @@ void StartResultPages()
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
     RegisterCommand(u"Frontend.InGame.MissionComplete.ShouldDisplayContinue",
-                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", MayContinue()); });
+                    [] { return ConsolePrint(u"%d", MayContinue()); });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",
-                            [](i32, bool noArgument, bool showHelp) { return noArgument || showHelp || PrintTitle(); });
-    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [](bool showHelp) { return showHelp; });
+                            [](i32, bool noArgument) { return noArgument || PrintTitle(); });
+    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [] { return false; });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateSubtitleText",
-                            [](i32, bool noArgument, bool showHelp)
-                            { return noArgument || showHelp || PrintReason(); });
-    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText",
-                    [](bool showHelp) { return showHelp || PrintFailureNote(); });
+                            [](i32, bool noArgument) { return noArgument || PrintReason(); });
+    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText", [] { return PrintFailureNote(); });
     RegisterResultStatistics();
 }
 }

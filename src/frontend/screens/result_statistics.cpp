@@ -117,12 +117,8 @@ static bool PrintName(u32 id)
 
 // Console commands for the page
 
-static bool OnInit(bool showHelp)
+static bool OnInit()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     static RandomState sChance;
     const RandomScope scope(sChance);
     ShuffledIndexSequence order;
@@ -135,9 +131,9 @@ static bool OnInit(bool showHelp)
     return true;
 }
 
-static bool OnUpdate(bool showHelp)
+static bool OnUpdate()
 {
-    sTimeLeft -= showHelp ? 0 : gFrameTimer.mFrameTime;
+    sTimeLeft -= gFrameTimer.mFrameTime;
     if (sTimeLeft <= 0)
     {
         std::rotate(sOthers, sOthers + kShownCount, std::end(sOthers));
@@ -146,22 +142,21 @@ static bool OnUpdate(bool showHelp)
     return true;
 }
 
-static bool OnDeInit(bool)
+static bool OnDeInit()
 {
     return true;
 }
 
-static bool PrintOtherName(i32 place, bool noArgument, bool showHelp)
+static bool PrintOtherName(i32 place, bool noArgument)
 {
-    return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintName(sOthers[place]));
+    return noArgument || (static_cast<u32>(place) < kShownCount && PrintName(sOthers[place]));
 }
 
 /// Prints a space for one frame when new values come, so that the change is noticed.
-static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
+static bool PrintOtherValue(i32 place, bool noArgument)
 {
-    return noArgument || showHelp ||
-           (static_cast<u32>(place) < kShownCount &&
-            (sTimeLeft == kShownTime ? ConsolePrintLine(u" ") : PrintValue(sOthers[place])));
+    return noArgument || (static_cast<u32>(place) < kShownCount &&
+                          (sTimeLeft == kShownTime ? ConsolePrintLine(u" ") : PrintValue(sOthers[place])));
 }
 
 /// Returns the mode whose statistics are shown. Challenges are parts of missions and don't count waves.
@@ -170,9 +165,9 @@ static GameMode GetShownMode()
     return IsChallengeSelected() ? GameMode::Solo : gGameSettings.mMode;
 }
 
-static bool PrintHeader(i32 column, bool noArgument, bool showHelp)
+static bool PrintHeader(i32 column, bool noArgument)
 {
-    return noArgument || showHelp || PrintName(GetResultStatId(GetShownMode(), static_cast<u32>(column)));
+    return noArgument || PrintName(GetResultStatId(GetShownMode(), static_cast<u32>(column)));
 }
 
 void TellResultStatistics()
@@ -210,9 +205,9 @@ static bool FindFriendsValue(EntityId player, u32 column, u32 &outValue)
 
 /// Prints a value of the player in the row. Alone, it is always the player's own.
 template <u32 kColumn>
-static bool PrintColumn(i32 row, bool noArgument, bool showHelp)
+static bool PrintColumn(i32 row, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -230,20 +225,20 @@ static bool HasSum(u32 id)
     return id != 0 && id != kBestShot && id != kLongestKill;
 }
 
-static bool PrintCombinedHeader(i32 column, bool noArgument, bool showHelp)
+static bool PrintCombinedHeader(i32 column, bool noArgument)
 {
     constexpr u32 kTeamScore = 1072;
     const u32 id = GetResultStatId(gGameSettings.mMode, static_cast<u32>(column));
-    return noArgument || showHelp || (HasSum(id) ? PrintName(id == kScore ? kTeamScore : id) : ConsolePrintLine(u""));
+    return noArgument || (HasSum(id) ? PrintName(id == kScore ? kTeamScore : id) : ConsolePrintLine(u""));
 }
 
 template <u32 kColumn>
-static bool PrintCombined(bool showHelp)
+static bool PrintCombined()
 {
     const u32 id = GetResultStatId(gGameSettings.mMode, kColumn);
-    if (showHelp || !HasSum(id))
+    if (!HasSum(id))
     {
-        return showHelp || ConsolePrintLine(u"");
+        return ConsolePrintLine(u"");
     }
     constexpr u32 kMostAtOnce = 1025;
     u32 all = 0;
@@ -257,25 +252,15 @@ static bool PrintCombined(bool showHelp)
 }
 
 /// Prints a name only in co-op.
-static bool PrintPlayerName(i32 place, bool noArgument, bool showHelp)
+static bool PrintPlayerName(i32 place, bool noArgument)
 {
     constexpr i32 kMostPlayers = 4;
-    if (noArgument || showHelp || place < 0 || place >= kMostPlayers)
+    if (noArgument || place < 0 || place >= kMostPlayers)
     {
-        return noArgument || showHelp;
+        return noArgument;
     }
     const EntityId player = IsCoopMultiplayerGame() ? FindFriend(place) : kNoEntity;
     return ConsolePrintLine(player != kNoEntity ? GetPlayerName(player) : u"");
-}
-
-static bool PrintIsCleared(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", IsLevelComplete());
-}
-
-static bool PrintScore(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%u", GetStatValue(kScore));
 }
 
 void RegisterResultStatistics()
@@ -284,7 +269,8 @@ void RegisterResultStatistics()
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnInit", OnInit);
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnUpdate", OnUpdate);
     RegisterCommand(u"Frontend.InGame.MissionComplete.OnDeInit", OnDeInit);
-    RegisterCommand(u"FrontEnd.InGame.MissionComplete.MissionCleared", PrintIsCleared);
+    RegisterCommand(u"FrontEnd.InGame.MissionComplete.MissionCleared",
+                    [] { return ConsolePrint(u"%d", IsLevelComplete()); });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatName", PrintOtherName);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatValue", PrintOtherValue);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateStatHeaders", PrintHeader);
@@ -296,6 +282,7 @@ void RegisterResultStatistics()
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat1", PrintColumn<0>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat2", PrintColumn<1>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat3", PrintColumn<2>);
-    RegisterCommand(u"Frontend.InGame.Pause.LocalPlayerScore", PrintScore);
+    RegisterCommand(u"Frontend.InGame.Pause.LocalPlayerScore",
+                    [] { return ConsolePrint(u"%u", GetStatValue(kScore)); });
 }
 }

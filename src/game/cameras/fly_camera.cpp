@@ -109,22 +109,14 @@ static void BindPad(ActionMap &pad)
     AddKeySource(pad, kToggleInvertY, kPadBack, PressMode::Pressed);
 }
 
-static bool LoadPlace(bool showHelp)
+static bool LoadPlace()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Load camera pos&rot from CurrentIndex slot");
-    }
     sCamera.mIsLoadPending = true;
     return true;
 }
 
-static bool SavePlace(bool showHelp)
+static bool SavePlace()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Save camera pos&rot to CurrentIndex slot");
-    }
     const RenderView &view = GetCurrentView();
     sSlots.mSlots[sCamera.mSlot] = {view.mPosition, view.mOrientation};
     return WriteCameraSlotFile(sSlots, kSlotFile) || (ConsolePrint(u"Can't write %s", kSlotFile), false);
@@ -150,8 +142,8 @@ void RegisterFlyCameraCommands()
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn);
     RegisterIntVariable(u"Camera.FlyCam.CurrentIndex", &sCamera.mSlot, 0, CameraSlots::kCount - 1);
-    RegisterCommand(u"Camera.FlyCam.LoadPosRot", LoadPlace);
-    RegisterCommand(u"Camera.FlyCam.SavePosRot", SavePlace);
+    RegisterCommand(u"Camera.FlyCam.LoadPosRot", LoadPlace, "Load camera pos&rot from CurrentIndex slot");
+    RegisterCommand(u"Camera.FlyCam.SavePosRot", SavePlace, "Save camera pos&rot to CurrentIndex slot");
     RegisterFloatVariable(u"Camera.FlyCam.Behaviour.DeadZone", &sCamera.mDeadZone, 0, 0.3f);
     RegisterBoolVariable(u"Camera.FlyCam.Behaviour.InvertY", &sCamera.mInvertY);
     RegisterBoolVariable(u"Camera.FlyCam.Behaviour.UseAccel", &sCamera.mUseAcceleration);

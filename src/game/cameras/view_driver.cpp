@@ -69,19 +69,15 @@ bool SetRemoteCamera(EntityId id, bool takesLook)
     return isOther;
 }
 
-static bool FollowOther(i32 id, bool noArgument, bool showHelp)
+static bool FollowOther(i32 id, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Follows another character; without an id, your own");
-    }
     const bool isOn = SetRemoteCamera(noArgument ? kNoEntity : EntityId(id), false);
     return ConsolePrint(u"Remote camera is %s", isOn ? u"on" : u"off");
 }
 
 void RegisterRemoteCamera()
 {
-    RegisterUnsignedCommand(u"Player.RemoteCam", FollowOther);
+    RegisterUnsignedCommand(u"Player.RemoteCam", FollowOther, "Follows another character; without an id, your own");
 }
 
 void UpdatePlayerView()

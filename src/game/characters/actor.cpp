@@ -252,6 +252,7 @@ void Actor::Update()
         return;
     }
     GoOnAsLastTold();
+    RememberAimPoint();
     UpdateDowned();
     UpdateRevive();
     UpdateMarkupVolumeFlags();
@@ -259,8 +260,7 @@ void Actor::Update()
     // Dead characters don't block others, but they have to land first. On a vehicle or a lift the body goes along until
     // the ragdoll takes its place.
     if (PhysicsComponent *body = GetPhysicsComponent(); body && GetHealth() <= 0 && !HasStateFlag(CollisionsOff) &&
-                                                        body->HasLanded() &&
-                                                        FindBodyCarrier(body->GetBodyId()) == kNoEntity)
+                                                        body->HasLanded() && FindBodyCarrier(body) == kNoEntity)
     {
         SetCollisionsOff(true);
     }

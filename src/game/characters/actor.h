@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/time/time_allowance.h"
 #include "game/characters/character_types.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -127,6 +128,11 @@ public:
     // State messages: to its client halves, and from its player's machine (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
     void GoOnAsLastTold();
+    /// Call it when the host has put him somewhere. Ignores positions that his machine has sent before it hears of
+    /// this.
+    void HoldWherePut();
+    /// Call it each frame. Returns the aim points of the last 1.6 seconds: guests see and hit him where he was.
+    Span<const Vector3> RememberAimPoint();
     ActorState BuildActorState() const;
 
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
@@ -198,10 +204,13 @@ public:
     SpeedClass mSpeedClass = SpeedClass::Idle;
     Stance mStance = Stance::None;
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
-    f32 mSlack = 5;         // metres that he may still be off
     f32 mStateReceivedTime = 0;
     Vector3 mStateVelocity; // at mStateReceivedTime
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
+    Vector3 mToldPosition;  // the last one from his machine
+    TimeAllowance mWay;
+    Vector3 mPutPosition; // where the host has put him
+    f32 mPutTime = -1e9f; // game clock
 
 private:
     bool IsSittingInCover() const;
@@ -227,5 +236,9 @@ private:
     DownedState mDownedByHit;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
+    static constexpr u32 kAimPoints = 16;
+    Vector3 mAimPoints[kAimPoints];
+    u32 mAimPointCount = 0; // ever
+    f32 mAimPointTime = 0;  // of the last one, game clock
 };
 }

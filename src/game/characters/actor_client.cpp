@@ -389,10 +389,10 @@ bool ActorClient::IsCurrentMoveFree() const
     return !move || move->IsFree();
 }
 
-i32 ActorClient::GetCurrentMoveKind() const
+MoveKind ActorClient::GetCurrentMoveKind() const
 {
     const GameMove *move = GetMove(*this);
-    return move ? static_cast<i32>(move->GetKind()) : 0;
+    return move ? move->GetKind() : MoveKind::Other;
 }
 
 bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const
@@ -437,16 +437,6 @@ Vector3 ActorClient::GetFacing() const
 }
 
 // Items
-
-Item *ActorClient::GetInventoryWeapon(u32 entry) const
-{
-    const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
-    const auto found = weapons ? std::find_if(weapons->GetItems().begin(),
-                                              weapons->GetItems().end(),
-                                              [entry](const Item *item) { return item->mClassCode == i32(entry); })
-                               : nullptr;
-    return found && found != weapons->GetItems().end() ? *found : nullptr;
-}
 
 bool ActorClient::IsWeaponGroupBusy() const
 {
@@ -527,8 +517,7 @@ Vector3 ActorClient::GetPosition() const
 {
     const ActorClient *bearer = FindBearer();
     const Vector3 place = bearer ? bearer->PhysicalObjectClient::GetPosition() : PhysicalObjectClient::GetPosition();
-    const PhysicsComponent *body = (bearer ? bearer : this)->GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    const EntityId carrier = FindBodyCarrier((bearer ? bearer : this)->GetPhysicsComponent());
     const PhysicalObjectClient *below = carrier != kNoEntity ? FindPhysicalObjectClient(carrier) : nullptr;
     return below && below->IsDrivenObject() ? static_cast<const VehicleClient *>(below)->CarryOnSprings(place) : place;
 }
@@ -697,7 +686,7 @@ void ActorClient::Update()
     }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
-        const EntityId vehicle = IsHost() ? kNoEntity : FindVehicleBelow(*this);
+        const PhysicalObjectClient *vehicle = IsHost() ? nullptr : FindVehicleBelow(*this);
         if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState(), vehicle))
         {
             SendEntityMessage(*this, message);

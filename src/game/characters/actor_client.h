@@ -113,13 +113,12 @@ public:
     bool IsPlacedByMove() const; // nothing else says where he is
     bool IsCurrentMoveInterruptible() const;
     bool IsCurrentMoveFree() const; // true without one
-    /// Returns 0 if no move runs. 8 to 10 change the posture, 13 emerges, 14 goes from cover to cover, 20 mounts, 21
-    /// dismounts.
-    i32 GetCurrentMoveKind() const;
-    bool IsCoverEmerging() const { return GetCurrentMoveKind() == 13; }
-    bool IsMovingCoverToCover() const { return GetCurrentMoveKind() == 14; }
-    bool IsMountingGun() const { return GetCurrentMoveKind() == 20; }
-    bool IsLeavingGun() const { return GetCurrentMoveKind() == 21; }
+    /// Returns MoveKind::Other if no move runs.
+    MoveKind GetCurrentMoveKind() const;
+    bool IsCoverEmerging() const { return GetCurrentMoveKind() == MoveKind::CoverEmerge; }
+    bool IsMovingCoverToCover() const { return GetCurrentMoveKind() == MoveKind::CoverToCover; }
+    bool IsMountingGun() const { return GetCurrentMoveKind() == MoveKind::Mount; }
+    bool IsLeavingGun() const { return GetCurrentMoveKind() == MoveKind::Dismount; }
     /// Returns false if the character goes where its input says.
     bool GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
     /// Makes a player's character fall. Returns false if it can't.
@@ -146,7 +145,7 @@ public:
     /// Returns the weapon of the turret that it mans, else its current weapon.
     Item *GetWeaponInUse() const;
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
-    Item *GetInventoryWeapon(u32 entry) const;
+    Item *GetInventoryWeapon(u32 entry) const { return mItems.FindWeapon(entry); }
     bool IsWeaponGroupBusy() const;
     /// Puts the weapon away for a move that needs the hands. If the move doesn't draw it again, TakeWeaponBack does.
     void HolsterWeapon();

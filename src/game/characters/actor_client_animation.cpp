@@ -153,7 +153,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mTags = GetKnownTags(
         {HashName(GetStanceName(u32(state.mStance), true)), isInHands ? weapon->GetId() : 0, mBlueprintName});
     state.mHasMove = IsInMove();
-    state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
+    state.mMoveHoldsSpeed = GetCurrentMoveKind() == MoveKind::EnterCover;
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
     state.mMoveHoldsPose = move && move->HoldsPose();
     state.mSitsBehindWall = mFlags.mIsAiDriven && IsInAiCover(*this);

@@ -1,6 +1,7 @@
 #include "game/characters/actor_state.h"
 
 #include "core/maths/finite.h"
+#include "core/maths/heading_smoother.h"
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/friend_place.h"
@@ -9,7 +10,9 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/guest_requests.h"
 #include "game/characters/player_info.h"
+#include "game/objects/vehicles/vehicle.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/lift_room.h"
 #include "physics/nearby_bodies.h"
@@ -92,7 +95,7 @@ void SetPlayerScale(ActorState &state, f32 percent, EntityId player)
 
 void PackAngles(const Vector3 &direction, f32 (&outAngles)[3])
 {
-    outAngles[0] = std::atan2(direction.x, direction.z) / kPi;
+    outAngles[0] = GetHeading(direction) / kPi;
     outAngles[1] = std::asin(std::clamp(direction.y, -1.0f, 1.0f)) / (kPi / 2);
     outAngles[2] = 0;
 }
@@ -127,10 +130,9 @@ ActorState Actor::BuildActorState() const
                         Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
                         Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
                         Bit(mFlags.mUsesBinoculars, FirstBinoculars) | Bit(mFlags.mIsTaken, FirstTaken);
-    // His own machine knows.
     const ActorClient *client = FindActorClient(GetId());
     const bool isOnVehicle =
-        client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != kNoEntity : Length3(mLead) > 0;
+        client && client->IsSimulatedHere() ? FindVehicleBelow(*client) != nullptr : Length3(mLead) > 0;
     state.mSecondFlags =
         Bit(isOnVehicle, SecondOnVehicle) | Bit(mFlags.mIsInMarkup, SecondInMarkup) |
         Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) | Bit(mFlags.mIsDownAndOut, SecondDownAndOut) |
@@ -193,8 +195,13 @@ static Vector3 FindFreeWay(const Vector3 &from, const Vector3 &way)
     return std::fabs(end.y - ground.y) < highest ? end - ground : Vector3();
 }
 
-const PhysicalObjectClient *FindToldVehicle(const ActorClient &character)
+const PhysicalObjectClient *FindVehicleBelow(const ActorClient &character)
 {
+    if (character.IsSimulatedHere())
+    {
+        const PhysicalObjectClient *below = FindPhysicalObjectClient(FindBodyCarrier(character.GetPhysicsComponent()));
+        return below && below->IsDrivenObject() ? below : nullptr;
+    }
     const PhysicalObjectClient *nearest = nullptr;
     f32 shortest = 10; // metres
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
@@ -228,7 +235,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     mMaximumHealth = state.mMaximumHealth;
     mFlags.mIsOnVehicle = state.mSecondFlags & SecondOnVehicle;
     // Riders must be shown as late as the vehicle, or they would appear in front of it.
-    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindToldVehicle(*this) : nullptr;
+    const PhysicalObjectClient *vehicle = isRemote && GetInterpolator() ? FindVehicleBelow(*this) : nullptr;
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
@@ -339,20 +346,39 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     return record;
 }
 
-/// Returns true if he could have got there by himself. Rejects records from before the host has moved him. Corrections
-/// of his machine may lead him some metres further, but not again and again.
-static bool CouldHaveGotTo(Actor &character, const Vector3 &place, f32 time)
+void Actor::HoldWherePut()
 {
-    constexpr f32 kFastest = 16, kFastestFall = 40, kSlack = 5; // metres a second, metres
-    const Vector3 way = place - character.GetPosition();
-    const f32 distance = std::sqrt(way.x * way.x + way.z * way.z), seconds = time - character.mLastStateTime;
-    const f32 reach = character.mSlack + kFastest * seconds;
-    if (!(distance <= reach && std::fabs(way.y) <= kSlack + kFastestFall * seconds))
+    mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
+    mPutPosition = GetPosition();
+    mStateVelocity = {};
+}
+
+/// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
+static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
+{
+    constexpr f32 kSprint = 7.5f, kFall = 40, kNear = 10; // metres a second; metres from a vehicle
+    constexpr f32 kJump = 1.2f;                           // of the speed
+    constexpr f32 kCorrection = 0.7f, kNews = 3; // seconds: of running; until his machine knows where he was put
+    f32 speed = kSprint;
+    for (const Vehicle *vehicle : GetVehicles())
     {
-        return false;
+        const bool isNear = IsInReach(character, vehicle->GetPosition(), kNear);
+        speed = std::fmax(speed, isNear ? kSprint + Length3(vehicle->GetVelocity()) : 0);
     }
-    character.mSlack = std::fmin(reach - distance, kSlack);
-    return true;
+    const f32 seconds = time - character.mLastStateTime;
+    const bool isPut = time - character.mPutTime < kNews;
+    const auto getWay = [&](const Vector3 &from)
+    {
+        const Vector3 way = record.mPosition - from;
+        return Length3({way.x, way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y, way.z});
+    };
+    f32 way = getWay(character.mFlags.mHasReceivedState ? character.mToldPosition : character.GetPosition());
+    way = isPut ? std::fmin(way, getWay(character.mPutPosition)) : way;
+    // The host lets him go on at this velocity until the next record.
+    const Vector3 velocity = {record.mVelocity.x, std::fmax(record.mVelocity.y, 0.0f), record.mVelocity.z};
+    const bool isPossible =
+        Length3(velocity) <= speed * kJump && character.mWay.Take(way / speed, time, seconds + kCorrection);
+    return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
@@ -362,7 +388,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
         return;
     }
     // Records can arrive out of order.
-    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record.mPosition, time)))
+    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
     {
         return;
     }
@@ -392,6 +418,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     }
     mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
     mFlags.mHasReceivedState = true;
+    mToldPosition = record.mPosition;
     mLastStateTime = time;
     mStateReceivedTime = gFrameTimer.mGameClock; // later than `time`, by his connection's delay
     mStateVelocity = record.mVelocity;
@@ -412,6 +439,18 @@ void Actor::GoOnAsLastTold()
     {
         SetVelocity(mStateVelocity);
     }
+}
+
+Span<const Vector3> Actor::RememberAimPoint()
+{
+    constexpr f32 kInterval = 0.1f; // seconds
+    const f32 now = gFrameTimer.mGameClock;
+    if (mAimPointCount == 0 || std::fabs(now - mAimPointTime) >= kInterval)
+    {
+        mAimPoints[mAimPointCount++ % kAimPoints] = GetAimPoint();
+        mAimPointTime = now;
+    }
+    return {mAimPoints, std::min(mAimPointCount, kAimPoints)};
 }
 
 // Packing for the network
@@ -438,28 +477,13 @@ static bool ReadCheckValueMatches(BitReader &reader)
     return __builtin_memcmp(words, gLevelProgress.mDigest, sizeof(words)) == 0;
 }
 
-EntityId FindVehicleBelow(const ActorClient &character)
+static void WritePlaceOnVehicle(BitWriter &writer, const PhysicalObjectClient *vehicle, const Vector3 &position)
 {
-    const PhysicsComponent *body = character.GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
-    const PhysicalObjectClient *below = FindPhysicalObjectClient(carrier);
-    return below && below->IsDrivenObject() ? carrier : kNoEntity;
-}
-
-/// Returns null if there is no such vehicle.
-static const PhysicsComponent *FindVehicleBody(EntityId id)
-{
-    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(id);
-    return vehicle && vehicle->IsDrivenObject() ? vehicle->GetPhysicsComponent() : nullptr;
-}
-
-static void WritePlaceOnVehicle(BitWriter &writer, EntityId id, const Vector3 &position)
-{
-    if (const PhysicsComponent *vehicle = FindVehicleBody(id))
+    if (const PhysicsComponent *body = vehicle ? vehicle->GetPhysicsComponent() : nullptr)
     {
-        const BodyPlace bed = GetPlaceForRiders(*vehicle);
+        const BodyPlace bed = GetPlaceForRiders(*body);
         writer.WriteBool(true);
-        WriteEntityIdBits(writer, id);
+        WriteEntityIdBits(writer, vehicle->GetId());
         WritePackedPosition(writer, ToLocal(bed.mOrientation, position - bed.mPosition));
     }
 }
@@ -472,19 +496,20 @@ static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
     {
         return true;
     }
-    const PhysicsComponent *vehicle = FindVehicleBody(ReadEntityIdBits(reader));
+    const PhysicalObjectClient *vehicle = FindPhysicalObjectClient(ReadEntityIdBits(reader));
+    const PhysicsComponent *body = vehicle && vehicle->IsDrivenObject() ? vehicle->GetPhysicsComponent() : nullptr;
     const Vector3 place = ReadPackedPosition(reader);
-    if (!reader.HasFailed() && vehicle && Length3(place) < kFarthest)
+    if (!reader.HasFailed() && body && Length3(place) < kFarthest)
     {
-        const BodyPlace bed = GetPlaceForRiders(*vehicle);
+        const BodyPlace bed = GetPlaceForRiders(*body);
         inOutPosition = bed.mPosition + ToWorld(bed.mOrientation, place);
     }
     return !reader.HasFailed();
 }
 
-EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, EntityId vehicle)
+EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, const PhysicalObjectClient *vehicle)
 {
-    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && vehicle == kNoEntity)
+    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && !vehicle)
     {
         return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
     }

@@ -49,11 +49,9 @@ static_assert(sizeof(CharacterStateRecord) == 88);
 /// Packs the record in an adversarial game, when it asks about the level, and for a player on a vehicle: the vehicle
 /// may be elsewhere on the host, so his position is sent relative to it. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record,
-                                                         EntityId vehicle = kNoEntity);
-/// Returns the vehicle on which a character of this machine stands, or kNoEntity.
-EntityId FindVehicleBelow(const ActorClient &character);
-/// Returns the vehicle on which another machine's character stands, or null.
-const PhysicalObjectClient *FindToldVehicle(const ActorClient &character);
+                                                         const PhysicalObjectClient *vehicle = nullptr);
+/// Returns the vehicle on which a character stands, or null.
+const PhysicalObjectClient *FindVehicleBelow(const ActorClient &character);
 /// Returns false if the payload is damaged. For a player on a vehicle, the position is the one on this machine's
 /// vehicle; outLead is the vector there from his position on his own machine.
 [[nodiscard]] bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord,

@@ -174,10 +174,8 @@ static void TakeFallenPose(EntityId character, Ragdoll &ragdoll)
 /// Returns the vehicle or lift on which he stands, or null.
 static const PhysicsComponent *FindCarrier(const ActorClient &character)
 {
-    const PhysicsComponent *body = character.GetPhysicsComponent();
-    const PhysicalObjectClient *carrier =
-        FindPhysicalObjectClient(body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity);
-    carrier = carrier || character.IsSimulatedHere() ? carrier : FindToldVehicle(character);
+    const PhysicalObjectClient *carrier = FindPhysicalObjectClient(FindBodyCarrier(character.GetPhysicsComponent()));
+    carrier = carrier ? carrier : FindVehicleBelow(character);
     return carrier ? carrier->GetPhysicsComponent() : nullptr;
 }
 

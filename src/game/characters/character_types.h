@@ -103,4 +103,39 @@ inline constexpr u16 kPlayerInfoClass = 0x800A;
 
 /// Result of GetActorTeam for characters without a team.
 inline constexpr i32 kNoTeam = 4;
+
+/// The kind of the running move, for other code. Also the numbers of the actions that request these moves.
+enum class MoveKind : i32
+{
+    Other = 0,
+    Vault = 1,
+    Mantle = 2,
+    ClimbUp = 3,
+    EnterCover = 4,
+    ExitCover = 5,
+    ClimbHigh = 7,
+    ToProne = 8,
+    ToStand = 9,
+    ToCrouch = 10,
+    CornerTurn = 12,
+    CoverEmerge = 13,
+    CoverToCover = 14,
+    Fall = 17,
+    Incapacitated = 18,
+    Resuscitation = 19,
+    Mount = 20,
+    Dismount = 21,
+    GrabBody = 22,
+    PickupBody = 23,
+    Grabbed = 24,
+    Pickedup = 25,
+    DropBody = 26,
+    Dropped = 27,
+    StealthKill = 28,
+    StopAtEnd = 29,
+    ProneEdgeTurn = 30,
+    TurretTurn = 31,
+    SearchCorpse = 32,
+    UseCrate = 33,
+};
 }

@@ -118,14 +118,14 @@ void ExertionMeter::UpdateHits(f32 time)
 void ExertionMeter::UpdateTarget()
 {
     // Climbing costs breath once per move.
-    const i32 move = mOwner.GetCurrentMoveKind();
+    const MoveKind move = mOwner.GetCurrentMoveKind();
     if (!mOwner.IsInMove())
     {
         mIsMoveCounted = false;
     }
-    else if (!mIsMoveCounted && move >= 1 && move <= 3)
+    else if (!mIsMoveCounted && move >= MoveKind::Vault && move <= MoveKind::ClimbUp)
     {
-        mRate += mMoveRises[3 - move];
+        mRate += mMoveRises[3 - i32(move)];
         mIsMoveCounted = true;
     }
     const SpeedClass speed = mOwner.GetSpeedClass();

@@ -1,7 +1,9 @@
 #include "game/characters/guest_requests.h"
 
+#include "core/console/print.h"
 #include "core/maths/finite.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -19,13 +21,17 @@
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
+#include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet.h"
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/item_types.h"
 #include "game/weapons/placeable_item.h"
+#include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -63,6 +69,18 @@ EntityId FindPlayerBehind(EntityId id)
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)
 {
     return Length3(place - character.GetPosition()) <= reach; // false for NaN
+}
+
+bool Believe(EntityId player, bool isPossible)
+{
+    static RateLimit sRefused(3'000, 20), sNamed(600'000);
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (!isPossible && !sRefused.Take(player, now) && sNamed.Take(player, now))
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(player);
+        ConsolePrint(u"%s's game reports impossible moves or shots", record ? record->mClientName : u"A player");
+    }
+    return isPossible;
 }
 
 // Moves
@@ -119,11 +137,11 @@ static void BreakMoveOff(const Actor &character, const EntityMessage &message)
 
 // Items
 
-static const Firearm *FindFirearmInUse(const Actor &character)
+static Firearm *FindFirearmInUse(const Actor &character)
 {
     const GamePhysicalObject *gun = FindGamePhysicalObject(character.mTurret);
-    const Item *weapon = gun ? gun->GetCurrentWeapon() : character.GetCurrentWeapon();
-    return weapon && weapon->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(weapon) : nullptr;
+    Item *weapon = gun ? gun->GetCurrentWeapon() : character.GetCurrentWeapon();
+    return weapon && weapon->GetKind() == ItemKind::Firearm ? static_cast<Firearm *>(weapon) : nullptr;
 }
 
 /// Accepts all objects created in the hand: their flight comes with a later message.
@@ -184,7 +202,7 @@ static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
     return thing && character.GetHealth() > 0 && IsInReach(character, thing->GetPosition(), kMove);
 }
 
-bool IsPossible(const Actor &character, const EntityMessage &message)
+static bool IsPossibleDeed(const Actor &character, const EntityMessage &message)
 {
     const auto test = [&](const auto *payload, auto isPossible) { return payload && isPossible(character, *payload); };
     switch (message.mId)
@@ -210,21 +228,25 @@ bool IsPossible(const Actor &character, const EntityMessage &message)
         return test(message.GetPayload<ConsumablePayload>(), IsPossibleCure);
     case MessageId::PlaceItem:
         return IsPossiblePlacement(character, message);
-    case MessageId::ItemCleared:
-        return IsPossibleClearing(character, message);
     default:
         return true;
     }
 }
 
+bool IsPossible(const Actor &character, const EntityMessage &message)
+{
+    return message.mId == MessageId::ItemCleared ? IsPossibleClearing(character, message)
+                                                 : Believe(character.mPlayer, IsPossibleDeed(character, message));
+}
+
 // Damage to others
 
 /// Returns the firearm if he carries it or mans it, else null.
-static const Firearm *FindFirearm(const Actor &shooter, NameHash id)
+static Firearm *FindFirearm(const Actor &shooter, NameHash id)
 {
-    const Firearm *inUse = FindFirearmInUse(shooter);
-    const Item *item = inUse && inUse->GetId() == id ? inUse : shooter.mItems.FindItem(kWeaponGroup, id);
-    return item && item->GetKind() == ItemKind::Firearm ? static_cast<const Firearm *>(item) : nullptr;
+    Firearm *inUse = FindFirearmInUse(shooter);
+    Item *item = inUse && inUse->GetId() == id ? inUse : shooter.mItems.FindItem(kWeaponGroup, id);
+    return item && item->GetKind() == ItemKind::Firearm ? static_cast<Firearm *>(item) : nullptr;
 }
 
 /// Returns true if no bullet that he fired alive can still be in flight. A guest's machine may hear of his death late.
@@ -235,9 +257,47 @@ static bool IsLongDead(const Actor &character)
     return player && player->GetIdleTime() > kFlight;
 }
 
+/// Returns true if no wall stops the bullet between a place where the shooter was lately and one where the target was.
+/// distance: that the bullet has flown. direction: where it flew when it hit.
+static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, const Vector3 &hit, f32 distance,
+                       const Vector3 &direction)
+{
+    constexpr f32 kBody = 3, kArms = 1.5f, kBefore = 0.01f; // metres
+    constexpr f32 kTurn = 0.5f;                             // cosine: walls deflect bullets no further
+    const auto getDistance = [&](const Vector3 &place) { return Length3(place - hit); };
+    const Vector3 body = std::ranges::min(target.RememberAimPoint(), {}, getDistance);
+    if (getDistance(body) > kBody || !PassesWalls(weapon, hit, body))
+    {
+        return false;
+    }
+    RayHit wall;
+    const f32 length = std::clamp(distance, 0.0f, weapon.GetShotRange());
+    RayTestStaticWorld({.mStart = hit, .mDirection = -direction, .mLength = length}, wall);
+    const Vector3 start = hit - direction * (wall.mDistance - kBefore); // at the muzzle, or off the last wall
+    const auto isWay = [&](const Vector3 &eyes)
+    {
+        const bool isStart =
+            Length3(start - eyes) < kArms || (wall.mHitWorld && Dot3(Normalised(start - eyes), direction) > kTurn);
+        return PassesWalls(weapon, eyes, hit) || (isStart && PassesWalls(weapon, eyes, start));
+    };
+    return std::ranges::any_of(shooter.RememberAimPoint(), isWay);
+}
+
+static bool IsPossibleShot(Actor &shooter, const DamageEvent &event, const Vector3 &place)
+{
+    Firearm *weapon = FindFirearm(shooter, event.mWeapon);
+    const AmmoRecord *ammo = weapon ? weapon->GetWeaponAmmoRecord() : nullptr;
+    Actor *target = FindActor(event.mTarget);
+    return weapon && IsInReach(shooter, place, weapon->GetShotRange() + kHand) &&
+           event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
+           std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
+           (!target || target->GetHealth() <= 0 || // the dead lie elsewhere on each machine
+            CanHaveHit(shooter, *weapon, *target, event.mPosition, event.mDistance, event.mDirection));
+}
+
 bool IsPossibleHit(const DamageEvent &event)
 {
-    const Actor *attacker = FindActor(event.mInstigator);
+    Actor *attacker = FindActor(event.mInstigator);
     BaseEntity *target = FindEntity(event.mTarget);
     Vector3 place;
     if (!attacker || !target || !GetEntityPosition(*target, place) ||
@@ -253,9 +313,7 @@ bool IsPossibleHit(const DamageEvent &event)
     {
         return IsInReach(*attacker, place, kBlow);
     }
-    const Firearm *weapon = FindFirearm(*attacker, event.mWeapon);
-    return weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand) &&
-           event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack;
+    return Believe(attacker->mPlayer, IsPossibleShot(*attacker, event, place));
 }
 
 namespace
@@ -263,7 +321,7 @@ namespace
 /// An explosive that a player has just shot on somebody else's body.
 struct ClearedItem
 {
-    EntityId mShooter = kNoEntity;
+    EntityId mShooter = kNoEntity, mCarrier = kNoEntity;
     NameHash mItem = 0;
     f32 mTime = 0; // game clock
 };
@@ -285,7 +343,7 @@ bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message)
     {
         return false;
     }
-    sCleared = {shooter->GetId(), item, gFrameTimer.mGameClock};
+    sCleared = {shooter->GetId(), carrier.GetId(), item, gFrameTimer.mGameClock};
     return true;
 }
 
@@ -298,20 +356,25 @@ static bool IsWithin(const ExplosionRecord &blast, f32 damage, f32 impulse, f32 
 bool IsPossibleBlast(const ExplosionRecord &blast)
 {
     constexpr f32 kSoon = 1; // seconds: both messages leave together
-    const Actor *shooter = FindActor(blast.mInstigator);
-    if (const Firearm *weapon = shooter ? FindFirearm(*shooter, blast.mItem) : nullptr)
+    Actor *shooter = FindActor(blast.mInstigator);
+    if (Firearm *weapon = shooter ? FindFirearm(*shooter, blast.mItem) : nullptr)
     {
         const FirearmTuning::Blast &power = weapon->GetTuning().mBlast;
-        return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius);
+        return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius) &&
+               weapon->TakeGuestsShot(blast.mShot);
     }
     const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
                            std::fabs(gFrameTimer.mGameClock - sCleared.mTime) < kSoon;
     const ItemDefinition *charge = isCleared ? FindOrCreateItemDefinition(blast.mItem) : nullptr;
-    return charge && IsWithin(blast,
-                              charge->mExplosionDamage * ItemDefinition::kOnTheBody,
-                              charge->mExplosionImpulse,
-                              charge->mInnerRadius,
-                              charge->mOuterRadius);
+    Actor *carrier = charge ? FindActor(sCleared.mCarrier) : nullptr;
+    auto *rifle = carrier ? static_cast<Firearm *>(shooter->mItems.FindWeapon(WeaponPlace::kRifle)) : nullptr;
+    return rifle &&
+           IsWithin(blast,
+                    charge->mExplosionDamage * ItemDefinition::kOnTheBody,
+                    charge->mExplosionImpulse,
+                    charge->mInnerRadius,
+                    charge->mOuterRadius) &&
+           rifle->TakeGuestsShot(blast.mShot) && CanHaveHit(*shooter, *rifle, *carrier, blast.mPosition, 0, {});
 }
 
 // Players who respawn or leave

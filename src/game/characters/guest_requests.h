@@ -1,7 +1,7 @@
 #pragma once
 
 // A player's own machine says what his character does. The host accepts it if it is possible: he has the item, the
-// target is within reach, the damage isn't too high. The host's own player isn't checked.
+// target is within reach, no wall is in the way, the damage isn't too high. The host's own player isn't checked.
 //
 //     if (!IsSentByHost(message) && !IsPossible(*this, message)) { return true; }
 //
@@ -19,6 +19,10 @@ struct ExplosionRecord;
 /// Returns the player whose machine may speak for an entity: a player, his character, a turret that he mans or was the
 /// last to man, or a throwable still in his hand. Returns kNoEntity if only the host may.
 EntityId FindPlayerBehind(EntityId id);
+
+/// Returns `isPossible`. If a player's machine keeps reporting impossible things, the log names him: delays explain a
+/// few.
+bool Believe(EntityId player, bool isPossible);
 
 /// Checks a message to a character from its player's machine.
 bool IsPossible(const Actor &character, const EntityMessage &message);

@@ -99,6 +99,19 @@ Item *ItemHolder::FindItem(NameHash id) const
     return nullptr;
 }
 
+Item *ItemHolder::FindWeapon(u32 place) const
+{
+    const InventoryCategory *weapons = FindInventoryCategory(kWeaponGroup);
+    for (Item *item : weapons ? weapons->GetItems() : Span<Item *const>())
+    {
+        if (item->mClassCode == static_cast<i32>(place))
+        {
+            return item;
+        }
+    }
+    return nullptr;
+}
+
 const AmmoRecord *ItemHolder::FindAmmo(NameHash type) const
 {
     const auto found =

@@ -55,6 +55,8 @@ public:
     Item *FindItem(NameHash category, NameHash id) const;
     /// Searches all categories.
     Item *FindItem(NameHash id) const;
+    /// place: 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
+    Item *FindWeapon(u32 place) const;
 
     /// Creates an empty record if it is missing. Returns null for 0, or if out of memory.
     AmmoRecord *FindOrCreateAmmo(NameHash type);

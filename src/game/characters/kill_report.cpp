@@ -68,10 +68,11 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *chara
                      ? 0
                      : GetBlueprintFloat(weapon, WeaponAttribute::kScoreFactor, 1);
     }
-    else if (const Blueprint *strikes =
-                 event.mType == kMeleeDamage ? FindBlueprint(kScoreCategory, 0xC53E9AE1) : nullptr)
+    else if (event.mType == kMeleeDamage)
     {
-        value *= GetBlueprintFloat(strikes, 0x7E9797D1, 2);
+        constexpr NameHash kStrikes = 0xC53E9AE1, kFactor = 0x7E9797D1;
+        const Blueprint *strikes = FindBlueprint(kScoreCategory, kStrikes);
+        value *= strikes ? GetBlueprintFloat(strikes, kFactor, 2) : 1;
     }
     const bool sinks = character && character->mPlayer == kNoEntity && character->mBodyState != BodyState::Dropping;
     return value * GetRulesScoreFactor() * (sinks ? sKillFactor : 1);

@@ -340,7 +340,10 @@ void GivePlayerItems(Actor &character)
     FitToRole(loadout, character.mPlayer);
     for (const NameHash weapon : loadout.mWeapons)
     {
-        weapon != 0 ? character.mItems.GiveItem(weapon) : void();
+        if (weapon != 0)
+        {
+            character.mItems.GiveItem(weapon);
+        }
     }
     EnumerateIndexedAttributes(GetChoices(),
                                ActorAttribute::kItemList,
@@ -355,7 +358,10 @@ void GivePlayerItems(Actor &character)
                                });
     for (const LoadoutItem &thing : loadout.mThings)
     {
-        thing.mItem != 0 ? GiveThing(character.mItems, thing) : void();
+        if (thing.mItem != 0)
+        {
+            GiveThing(character.mItems, thing);
+        }
     }
 }
 

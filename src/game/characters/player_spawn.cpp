@@ -1,7 +1,6 @@
 #include "game/characters/player_spawn.h"
 
 #include "core/console/print.h"
-#include "core/time/frame_timer.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -68,11 +67,11 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &point, const Vecto
     }
     ApplyObjectBlueprint(*character);
     character->mPlayer = player;
-    character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
     character->mFlags.mIsPlayerSide = true;
     character->mFlags.mParts = parts;
     GivePlayerItems(*character);
     character->SetTransform(place, point.mRotation, false);
+    character->HoldWherePut();
     character->ReapplyState();
     // Must come first: the client half asks whose character it is.
     info->SetCharacter(character->GetId());

@@ -15,8 +15,6 @@
 #include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/vehicles/vehicle.h"
-#include "game/weapons/ammo_record.h"
-#include "game/weapons/firearm.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
@@ -192,22 +190,8 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if he has rounds for two or three enemies.
-static bool HasRounds(const ActorClient *client)
-{
-    constexpr u32 kEnough = 10;
-    const Item *first = client ? client->GetInventoryWeapon(0) : nullptr;
-    if (!first || first->GetKind() != ItemKind::Firearm)
-    {
-        return false;
-    }
-    const auto &rifle = static_cast<const Firearm &>(*first);
-    const AmmoRecord *reserve = rifle.GetWeaponAmmoRecord();
-    return rifle.GetClipRounds() + (reserve ? reserve->GetCount() : 0) >= kEnough;
-}
-
 /// Returns true if an enemy is about to attack him, or comes for him. On a tower under attack somebody nearly always
-/// climbs the stairs: that doesn't count while he is far below, few others are left, and the player has rounds.
+/// climbs the stairs: that doesn't count while he is far below and few others are left.
 static bool IsEnemyClose(const Actor &character)
 {
     constexpr f32 kClose = 5, kComing = 14, kFarBelow = 7; // metres
@@ -231,7 +215,7 @@ static bool IsEnemyClose(const Actor &character)
         isClimbed |= isClose;
         fighting += isComing ? other->GetHealth() : 0;
     }
-    if (isClimbed && (fighting > kFew || !HasRounds(character.FindClient())))
+    if (isClimbed && fighting > kFew)
     {
         return true;
     }
@@ -251,9 +235,8 @@ static bool IsEnemyClose(const Actor &character)
 /// machines are ready.
 static bool IsOnHisWay(const Actor &character)
 {
-    const PhysicsComponent *body = IsMultiplayerGame() ? character.GetPhysicsComponent() : nullptr;
-    const Vehicle *below = body ? FindVehicle(FindBodyCarrier(body->GetBodyId())) : nullptr;
-    return below && below->mSpeed > 0;
+    const Vehicle *below = FindVehicle(FindBodyCarrier(character.GetPhysicsComponent()));
+    return IsMultiplayerGame() && below && below->mSpeed > 0;
 }
 
 /// Returns true if he shouldn't be saved now: a checkpoint would restore a corpse, or a character who dies at once,

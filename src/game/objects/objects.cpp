@@ -1,6 +1,5 @@
 #include "game/objects/objects.h"
 
-#include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
@@ -41,10 +40,9 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     {
         container->SetContainerTransform(position, QuaternionFromMatrix3(rotation));
     }
-    if (Actor *character = FindActor(id)) // ignores positions that his own machine has sent before it hears of this
+    if (Actor *character = FindActor(id))
     {
-        character->mLastStateTime = character->mStateReceivedTime = gFrameTimer.mGameClock;
-        character->mStateVelocity = {};
+        character->HoldWherePut();
     }
 }
 

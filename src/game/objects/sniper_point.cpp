@@ -1,5 +1,6 @@
 #include "game/objects/sniper_point.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
@@ -78,7 +79,7 @@ bool SniperPoint::NarrowSector(const Vector3 &eye, Sector &sector) const
     {
         return !isFromBlocked;
     }
-    const f32 start = std::atan2(sector.mFrom.x, sector.mFrom.z) / kDegree;
+    const f32 start = GetHeading(sector.mFrom) / kDegree;
     for (f32 angle = kStep; angle <= 45 - kNarrowest; angle += kStep)
     {
         const Vector3 edge = GetLevelDirection(start + (isFromBlocked ? angle : 45 - angle));

@@ -141,7 +141,7 @@ bool TurretClient::CanPointAt(const Vector3 &place) const
     constexpr f32 kStep = kPi / 6, kTolerance = 0.05f; // metres
     constexpr Bounds kGunner = {{-0.25f, 0.25f}, {-1.7f, -0.5f}, {-0.25f, 0.25f}};
     const Vector3 way = ToLocal(mHomeRotation, place - GetPosition());
-    const f32 yaw = std::atan2(way.x, way.z);
+    const f32 yaw = GetHeading(way);
     if (std::fabs(yaw) > mYawLimit || std::fabs(std::atan2(way.y, std::hypot(way.x, way.z))) > mPitchLimit)
     {
         return false;
@@ -162,7 +162,7 @@ bool TurretClient::CanPointAt(const Vector3 &place) const
 Vector3 TurretClient::LimitAim(const Vector3 &aim) const
 {
     const Vector3 local = ToLocal(mHomeRotation, Normalised(aim));
-    const f32 yaw = ClampValue(std::atan2(local.x, local.z), -mYawLimit, mYawLimit);
+    const f32 yaw = ClampValue(GetHeading(local), -mYawLimit, mYawLimit);
     const f32 pitch = ClampValue(std::asin(ClampValue(local.y, -1, 1)), -mPitchLimit, mPitchLimit);
     const f32 level = std::cos(pitch);
     return ToWorld(mHomeRotation, {std::sin(yaw) * level, std::sin(pitch), std::cos(yaw) * level});

@@ -20,16 +20,16 @@ struct Bullet
     bool HasHit(EntityId entity) const;
 
     const Firearm &mWeapon;
-    const AmmoRecord *mAmmo;
-    EntityId mShooter;
-    i32 mSerial;
-    bool mIsPlayers;
-    bool mIsScoped;
+    const AmmoRecord *mAmmo = nullptr;
+    EntityId mShooter = kNoEntity;
+    i32 mSerial = 0;
+    bool mIsPlayers = true;
+    bool mIsScoped = false;
     ShotScore &mScore; // of players' shots
 
     Vector3 mPosition;
     Vector3 mDirection;
-    f32 mSpeed;
+    f32 mSpeed = 0;
     f32 mPower;
     f32 mFullPower;
     f32 mTravelled = 0;
@@ -48,6 +48,9 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit);
 
 /// Does damage and leaves marks. The bullet goes on, or has no power left. The target may be gone afterwards.
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit);
+
+/// Returns true if the level's walls between two points are thin enough for the weapon's bullets.
+bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to);
 
 /// Returns the most damage that a player's bullet can do at the point that the event names.
 f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event);

@@ -27,6 +27,7 @@
 #include "game/weapons/item_types.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/oriented_box.h"
+#include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
@@ -267,6 +268,38 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
     }
 }
 
+bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to)
+{
+    ShotScore unused(weapon, 0, false);
+    Bullet bullet{.mWeapon = weapon,
+                  .mScore = unused,
+                  .mPosition = from,
+                  .mDirection = Normalised(to - from),
+                  .mPower = weapon.mPenetrationPower,
+                  .mFullPower = weapon.mPenetrationPower};
+    constexpr f32 kTouch = 0.1f; // metres: what he lies on or leans against isn't in the way
+    for (u32 walls = 0; walls < Bullet::kMostPoints; ++walls)
+    {
+        const f32 left = Dot3(to - bullet.mPosition, bullet.mDirection) - kTouch;
+        RayHit wall;
+        if (left <= 0 ||
+            !RayTestStaticWorld({.mStart = bullet.mPosition, .mDirection = bullet.mDirection, .mLength = left}, wall))
+        {
+            return true;
+        }
+        bullet.mPosition += bullet.mDirection * wall.mDistance;
+        BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
+        Penetrate(bullet, wall, ReadSurfacePenetrationParams(wall.mSurface), way);
+        bullet.mPosition = way.mPosition;
+        bullet.mPower -= way.mCost;
+        if (bullet.mPower <= 0)
+        {
+            break;
+        }
+    }
+    return false;
+}
+
 static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
 {
     BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
@@ -369,7 +402,8 @@ static f32 ComputeDamage(const Firearm &weapon, const AmmoRecord *ammo, bool isP
 f32 ComputeMostDamage(const Firearm &weapon, const DamageEvent &event)
 {
     // Whether these kill depends on the target's state, which may have changed since the shot.
-    if (event.mHitsHead || event.mHitsHeart || event.mType == kWeakPartDamage || event.mType == kScopedWeakPartDamage)
+    const bool isWeakPart = event.mType == kWeakPartDamage || event.mType == kScopedWeakPartDamage;
+    if (FindActor(event.mTarget) ? event.mHitsHead || event.mHitsHeart : isWeakPart)
     {
         return kDeadly;
     }

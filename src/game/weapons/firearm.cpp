@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "core/streams/record_fields.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/characters.h"
@@ -157,7 +158,8 @@ bool Firearm::HasRoom() const
 /// Keeps a minimum reserve for the weapon in a player's hands, if the rules say so.
 void Firearm::TopUpReserve()
 {
-    const i32 least = GetBlueprintInteger(FindBlueprint(0xC53E9AE1, 0x0F08F1AF), 0xCD8CCA03, 0);
+    constexpr NameHash kAmmoRules = 0x0F08F1AF, kLeastReserve = 0xCD8CCA03; // rounds
+    const i32 least = GetBlueprintInteger(FindBlueprint(kTuningCategory, kAmmoRules), kLeastReserve, 0);
     if (least <= 0 || !GetHolder().HasAuthority() || !QueryOwnerState(GetHolder()))
     {
         return;
@@ -216,11 +218,35 @@ bool Firearm::HandleItemMessage(const EntityMessage &message)
         return true;
     }
     mLastAmmoTime = message.mTimeStamp;
-    SetClipRounds(state->mCounts >> 10 & kCountMask);
+    const u32 rounds = state->mCounts >> 10 & kCountMask;
+    mGuestsShots.mRounds += mClipRounds > rounds ? static_cast<i32>(mClipRounds - rounds) : 0;
+    SetClipRounds(rounds);
     if (AmmoRecord *ammo = GetWeaponAmmoRecord())
     {
         ammo->mCount = std::min(state->mCounts & kCountMask, ammo->mMaximumCount);
     }
+    return true;
+}
+
+bool Firearm::TakeGuestsShot(i32 shot)
+{
+    constexpr f32 kDelay = 2;    // seconds
+    constexpr u32 kMostHits = 8; // of one bullet
+    GuestsShots &shots = mGuestsShots;
+    if (shot != shots.mLast || shots.mHitsLeft == 0)
+    {
+        const f32 interval = mTuning.mIsTimedByClips ? 0 : 1 / mTuning.mFireRate;
+        const i32 ahead = 2 + static_cast<i32>(mTuning.mFireRate); // hits are reported before the rounds
+        if ((!mTuning.mUsesNoAmmo && shots.mRounds + ahead <= 0) ||
+            !shots.mTime.Take(interval, gFrameTimer.mGameClock, kDelay + interval))
+        {
+            return false;
+        }
+        --shots.mRounds;
+        shots.mLast = shot;
+        shots.mHitsLeft = std::max(mTuning.mPelletCount, 1u) * kMostHits;
+    }
+    --shots.mHitsLeft;
     return true;
 }
 

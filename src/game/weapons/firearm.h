@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/time/time_allowance.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/weapons/model_emitter.h"
 #include "game/weapons/weapon.h"
@@ -111,6 +112,8 @@ public:
     void UpdateItemEffects() override;
     bool HandleItemMessage(const EntityMessage &message) override;
     void ReleaseFromOwner() override;
+    /// Host: returns false if a guest who reports a hit can't have fired this shot yet, or has told of no round for it.
+    [[nodiscard]] bool TakeGuestsShot(i32 shot);
 
     /// Call it when the zoom of its sight changes.
     void PlayZoomSound(bool zoomsIn);
@@ -159,6 +162,14 @@ private:
     f32 mRefireTimer = 0;
     f32 mStrainTimer = 0;  // seconds until its owner's breath is heard again
     f32 mLastAmmoTime = 0; // stamp of the last message
+    /// Host: what a guest's machine has told of his shots.
+    struct GuestsShots
+    {
+        TimeAllowance mTime;
+        i32 mRounds = 0;   // fewer, less the shots that have hit
+        i32 mLast = 0;     // serial of the last one that has hit
+        u32 mHitsLeft = 0; // of that one
+    } mGuestsShots;
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
     bool mHasFlash = false;           // yet to be shown

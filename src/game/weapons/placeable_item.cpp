@@ -116,7 +116,7 @@ bool PlaceableItem::IsPlacementValid() const
         mProbeFrame = gFrameTimer.mFrameCounter;
         GroundPlace place;
         // From a vehicle's bed he would lay it on the road below.
-        const bool isOnVehicle = owner && GetHolder().HasAuthority() && FindVehicleBelow(*owner) != kNoEntity;
+        const bool isOnVehicle = owner && GetHolder().HasAuthority() && FindVehicleBelow(*owner);
         mIsValid =
             owner && !isOnVehicle && ProbePlacement(*owner, mProbeDistance, mProbeHeight, mPlacementMode != 1, place);
         mPlace = mIsValid ? place : mPlace;

@@ -7,6 +7,7 @@
 #include "game/objects/wind.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
@@ -25,7 +26,8 @@ const ScopeReadings &GetScopeReadings()
 /// Stores a range, unless it is close to a known one.
 static void AddRange(f32 range)
 {
-    const f32 least = GetBlueprintFloat(FindBlueprint(0xC53E9AE1, 0xA4A1F279), 0xC34F627D, 0.5f);
+    constexpr NameHash kScopes = 0xA4A1F279, kLeastStep = 0xC34F627D; // metres
+    const f32 least = GetBlueprintFloat(FindBlueprint(kTuningCategory, kScopes), kLeastStep, 0.5f);
     const Span<const f32> known = {sReadings.mRanges, sReadings.mRangeCount};
     const bool isKnown =
         std::any_of(known.begin(), known.end(), [&](f32 other) { return std::abs(other - range) < least; });

@@ -1,5 +1,6 @@
 #include "game/weapons/throw_arc.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -43,7 +44,7 @@ Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definiti
     const f32 rise = std::clamp(-d.y, -1.0f, 1.0f);
     const f32 yaw = rise >= 1    ? std::atan2(matrix.m[0][1], matrix.m[2][1])
                     : rise <= -1 ? std::atan2(-matrix.m[2][0], matrix.m[0][0])
-                                 : std::atan2(d.x, d.z);
+                                 : GetHeading(d);
     const f32 wanted = std::asin(rise) + definition->mPitchOffset * kDegree;
     const f32 pitch =
         std::min(definition->mMaximumPitch * kDegree, std::max(definition->mMinimumPitch * kDegree, wanted));

@@ -13,6 +13,9 @@ inline constexpr NameHash kMuzzleLocator = HashName("muz");
 static_assert(kMuzzleLocator == 0x1A7D2);
 inline constexpr NameHash kCasingLocator = 0x36687b54; // where empty cases come out
 
+/// Of blueprints with rules for all weapons.
+inline constexpr NameHash kTuningCategory = 0xC53E9AE1;
+
 namespace WeaponAttribute
 {
 // Every item. Integer, then floats

@@ -113,43 +113,34 @@ void ApplyHeadFlags()
     }
 }
 
-static bool OpenCommand(const char *name, bool, bool showHelp)
+static bool OpenCommand(const char *name, bool)
 {
-    if (!showHelp)
-    {
-        ShowNamedMessageBox(name);
-    }
+    ShowNamedMessageBox(name);
     return true;
 }
 
 /// Data asks for rows; the box is the first and only one.
-static bool PopulateDialogCommand(i32 row, bool, bool showHelp)
+static bool PopulateDialogCommand(i32 row, bool)
 {
-    MessageBox *box = showHelp || row != 0 ? nullptr : GetFirstMessageBox();
+    MessageBox *box = row != 0 ? nullptr : GetFirstMessageBox();
     return box && box->PopulateText();
 }
 
-static bool PopulateNumericLabelCommand(i32 row, bool, bool showHelp)
+static bool PopulateNumericLabelCommand(i32 row, bool)
 {
-    MessageBox *box = showHelp || row != 0 ? nullptr : GetFirstMessageBox();
+    MessageBox *box = row != 0 ? nullptr : GetFirstMessageBox();
     return box && box->PopulateNumericLabel();
 }
 
-static bool AcceptCommand(bool showHelp)
+static bool AcceptCommand()
 {
-    if (!showHelp)
-    {
-        AnswerMessageBox(true);
-    }
+    AnswerMessageBox(true);
     return true;
 }
 
-static bool DeclineCommand(bool showHelp)
+static bool DeclineCommand()
 {
-    if (!showHelp)
-    {
-        AnswerMessageBox(false);
-    }
+    AnswerMessageBox(false);
     return true;
 }
 

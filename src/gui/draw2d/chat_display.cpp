@@ -269,9 +269,9 @@ static void CutToLargestTemplate(GUIObject &holder, char16_t *line)
     }
 }
 
-static bool PrintLineCommand(i32 index, bool noArgument, bool showHelp)
+static bool PrintLineCommand(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -280,9 +280,9 @@ static bool PrintLineCommand(i32 index, bool noArgument, bool showHelp)
     return line != nullptr;
 }
 
-static bool EntryTemplateCommand(i32 index, bool noArgument, bool showHelp)
+static bool EntryTemplateCommand(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }

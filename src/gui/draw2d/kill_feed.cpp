@@ -81,9 +81,9 @@ using Message = const KillMessage &;
 
 /// Console command that prints 1 if the message has the property, else 0.
 template <bool (*kHolds)(Message)>
-static bool AskCommand(i32 index, bool noArgument, bool showHelp)
+static bool AskCommand(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -94,9 +94,9 @@ static bool AskCommand(i32 index, bool noArgument, bool showHelp)
 
 /// Console command that prints a text of the message, or fills a picture.
 template <void (*kShow)(Message)>
-static bool ShowCommand(i32 index, bool noArgument, bool showHelp)
+static bool ShowCommand(i32 index, bool noArgument)
 {
-    if (noArgument || showHelp)
+    if (noArgument)
     {
         return true;
     }
@@ -179,7 +179,7 @@ void RegisterKillFeedCommands()
     static constexpr struct
     {
         const char16_t *mName;
-        bool (*mFunction)(i32 index, bool noArgument, bool showHelp);
+        bool (*mFunction)(i32 index, bool noArgument);
     } kCommands[] = {
         {u"Dravik2.Chat.GetKilledMessageForDisplay", AskCommand<IsThere>},
         {u"Dravik2.Chat.KilledMessageKillerName", ShowCommand<PrintName<&KillMessage::mKiller>>},

@@ -6,11 +6,8 @@
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
 #include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
-#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "net/game/lasting_messages.h"
 #include "net/game/network_game.h"
@@ -44,7 +41,6 @@ struct JoiningPlayer
     f32 mReadyTime = 0; // his game clock at that time
     bool mIsCatchingUp = false;
     bool mIsCaughtUp = false;
-    bool mHasArrived = false; // his machine has created everything
     u32 mNextEntity = 0;
     DynamicArray<EntityId> mEntities; // that existed when he began to catch up
 };
@@ -136,7 +132,7 @@ void ForgetJoiningPlayers()
 {
     for (JoiningPlayer &joiner : sPlayers)
     {
-        joiner.mIsReady = joiner.mIsCatchingUp = joiner.mIsCaughtUp = joiner.mHasArrived = false;
+        joiner.mIsReady = joiner.mIsCatchingUp = joiner.mIsCaughtUp = false;
         joiner.mWaitingSince = joiner.mNextEntity = 0;
         joiner.mEntities.ClearBuffer();
     }
@@ -318,29 +314,12 @@ static void BeginCatchUp(JoiningPlayer &joiner)
     joiner.mIsCatchingUp = CollectEntityIds(joiner.mEntities);
 }
 
-/// A state that arrives before its entity is lost, and entities that stand still rarely repeat theirs. A player's
-/// character is created last, so once it is heard of, his machine has all entities.
-static void RepeatStates(JoiningPlayer &joiner)
-{
-    const Actor *character =
-        joiner.mIsCaughtUp && !joiner.mHasArrived ? FindActor(FindPlayerCharacter(joiner.mPlayer)) : nullptr;
-    if (character && character->mFlags.mHasReceivedState)
-    {
-        joiner.mHasArrived = true;
-        SendStatesAnew(joiner.mPlayer);
-    }
-}
-
 void CatchUpJoiningPlayers()
 {
     PutOutAbsentPlayers();
     if (!sIsWorldRunning || !RunsEntities())
     {
         return;
-    }
-    for (JoiningPlayer &joiner : sPlayers)
-    {
-        RepeatStates(joiner);
     }
     u32 atWork = 0;
     for (u32 i = 0; i < sPlayers.GetCount() && atWork < kMostAtOnce; ++i)

@@ -379,9 +379,19 @@ void StartNetworkGames()
         }
     };
     gMessageHooks.mSendToMachine = [](const EntityMessage &message, i32 slot)
-    { sGame ? sGame->SendToMachine(message, slot) : void(); };
+    {
+        if (sGame)
+        {
+            sGame->SendToMachine(message, slot);
+        }
+    };
     gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
-    { sGame ? sGame->SendToAllClients(message) : void(); };
+    {
+        if (sGame)
+        {
+            sGame->SendToAllClients(message);
+        }
+    };
     gEntityHooks.mForgetReplication = [](EntityId id)
     {
         if (sGame)
@@ -474,14 +484,6 @@ void DisconnectPlayer(EntityId player, DisconnectReason reason)
         message->mSecondId = player;
         message->mReliable = true;
         PostEntityMessage(message);
-    }
-}
-
-void SendStatesAnew(EntityId player)
-{
-    if (sGame)
-    {
-        sGame->mSender.SendAllAnew(player);
     }
 }
 

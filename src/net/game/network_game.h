@@ -38,8 +38,6 @@ i32 GetPlayerPing(EntityId player);
 DisconnectReason GetNetworkEnd();
 /// Host: disconnects the player's machine, which shows the reason. Does nothing for local players.
 void DisconnectPlayer(EntityId player, DisconnectReason reason);
-/// Host: sends the player the full states of all entities.
-void SendStatesAnew(EntityId player);
 
 // Steps of a frame, in this order (flow/network_steps.cpp)
 void UpdateNetworkConnections();

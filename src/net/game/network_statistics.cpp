@@ -9,13 +9,8 @@
 
 namespace Kovra
 {
-static bool ShowSummary(bool showHelp)
+static bool ShowSummary()
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"Writes a summary of current network statistics to the console");
-        return true;
-    }
     const NetworkDriver *driver = GetNetworkDriver();
     const NetworkRates rates = driver ? driver->GetRates() : NetworkRates();
     const bool hasSlots = driver && !driver->GetSlots().IsEmpty();
@@ -34,6 +29,8 @@ static bool ShowSummary(bool showHelp)
 void RegisterNetworkStatistics()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterCommand(u"Network.Stats.ShowSummmaryInConsole", ShowSummary);
+    RegisterCommand(u"Network.Stats.ShowSummmaryInConsole",
+                    ShowSummary,
+                    "Writes a summary of current network statistics to the console");
 }
 }

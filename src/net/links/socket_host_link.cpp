@@ -1,4 +1,5 @@
 #include "core/console/print.h"
+#include "core/containers/crowd.h"
 #include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
 #include "net/links/server_handshake.h"
@@ -274,37 +275,24 @@ bool SocketHostLink::IsRefused(u32 address)
                        { return struck.mAddress == address && struck.mCount > kMostStrikes; });
 }
 
-/// Finds a place for a caller, if need be that of the one who has waited longest without joining, among those of the
-/// address with most of them: silent callers can't keep others out. Returns null if members hold all places.
+/// Finds a place for a caller, if need be that of another one who hasn't joined yet: silent callers can't keep others
+/// out. Returns null if members hold all places.
 SocketHostLink::Peer *SocketHostLink::FindPlaceFor(u32 address)
 {
-    const auto isWaiting = [](const Peer &peer) { return !peer.IsClosed() && !peer.HasJoined(); }; // or told to leave
-    const auto countFrom = [&](u32 other) {
-        return std::ranges::count_if(mPeers,
-                                     [&](const Peer &peer) { return isWaiting(peer) && peer.mAddress == other; });
-    };
-    const bool isCrowded = countFrom(address) >= kMostWaitingCallers;
-    Peer *place = nullptr;
-    i64 most = 0;
-    for (Peer &peer : mPeers)
+    const auto getWaiting = [](const Peer &peer) // or told to leave
+    { return peer.IsClosed() || peer.HasJoined() ? 0 : peer.mAddress; };
+    const auto getOwn = [&](const Peer &peer) { return getWaiting(peer) == address ? address : 0; };
+    const bool isCrowded = std::ranges::count(mPeers, address, getWaiting) >= kMostWaitingCallers;
+    Peer *place = isCrowded ? std::end(mPeers) : std::ranges::find_if(mPeers, &Peer::IsClosed);
+    if (place == std::end(mPeers))
     {
-        if (peer.IsClosed() && !isCrowded)
+        const auto getId = [](const Peer &peer) { return peer.mId; };
+        place = mPeers +
+                (isCrowded ? FindOldestOfCrowd(mPeers, getOwn, getId) : FindOldestOfCrowd(mPeers, getWaiting, getId));
+        if (place == std::end(mPeers))
         {
-            return &peer;
+            return nullptr;
         }
-        if (!isWaiting(peer) || (isCrowded && peer.mAddress != address))
-        {
-            continue;
-        }
-        const i64 count = countFrom(peer.mAddress);
-        if (count > most || (count == most && peer.mId < place->mId))
-        {
-            most = count;
-            place = &peer;
-        }
-    }
-    if (place)
-    {
         place->Drop();
         place->OnClosed(LinkCode::TimedOut);
     }

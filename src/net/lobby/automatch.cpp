@@ -172,7 +172,10 @@ void Automatch::StepHosting()
     const LobbyMemberList *members = mLobby.GetMembers();
     if (!mLobby.IsLobbyActive())
     {
-        mHasOwnLobby ? void() : mHostLobby();
+        if (!mHasOwnLobby)
+        {
+            mHostLobby();
+        }
         SetAutomatchMode(mHasOwnLobby ? AutomatchMode::Off : AutomatchMode::Creating); // the player has left it
         return;
     }

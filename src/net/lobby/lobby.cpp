@@ -337,10 +337,13 @@ void Lobby::LeaveLobby(DisconnectReason reason)
     {
         mHostLink->Close(false, code);
     }
-    const bool keepsPassword = IsServer(); // for its next lobby
+    const bool wasServer = IsServer();
     mLacksPassword = !HasPassword();
     DestroyMemberList();
-    keepsPassword ? false : SetLobbyPassword(u""); // passwords differ, and a wrong one isn't tried again
+    if (!wasServer) // servers keep theirs for the next lobby
+    {
+        SetLobbyPassword(u""); // passwords differ, and a wrong one isn't tried again
+    }
     mIsJoiningInProgress = false;
     mIsInGame = false;
     SetLobbyState(LobbyState::Terminating);

@@ -142,6 +142,8 @@ public:
     bool IsConnectedToServer() const { return mMembers && !mMembers->mIsHosting && mHasSocketLinks; }
     /// The address of the current or latest server.
     const NetAddress &GetServerAddress() const { return mTarget.mAddress; }
+    /// Returns the verified user who hosts the lobby.
+    u64 GetHostUser() const;
     /// Host: returns the verified address of a member.
     NetAddress GetMemberAddress(const LobbyMember &member) const { return mLobbyLink->GetPeerAddress(member.mLinkId); }
     /// The port of this server's lobby.

@@ -80,6 +80,11 @@ void Lobby::SendToMembers(LobbyMessage type, const Message &message)
     }
 }
 
+u64 Lobby::GetHostUser() const
+{
+    return IsLobbyActive() ? mPeers->GetNode().GetUser() : mTarget.mAddress.mUser;
+}
+
 Span<const u8> Lobby::GetGreeting()
 {
     return mIsLocked ? Span<const u8>(mPasswordLock.mPoint) : Span<const u8>();

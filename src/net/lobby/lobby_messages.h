@@ -55,7 +55,6 @@ constexpr bool IsVoteMessage(LobbyMessage type)
     return type >= LobbyMessage::CallVote && type <= LobbyMessage::VoteEnds;
 }
 
-/// Why the host refuses or removes a player.
 struct LobbyChannels
 {
     u8 mVoice = 0;

@@ -30,28 +30,28 @@ namespace
 struct Question
 {
     const char16_t *mName;
-    bool (*mCommand)(bool showHelp);
+    bool (*mCommand)();
 };
 
 struct MemberQuestion
 {
     const char16_t *mName;
-    bool (*mCommand)(i32 index, bool noArgument, bool showHelp);
+    bool (*mCommand)(i32 index, bool noArgument);
 };
 
 /// Answers a question about the lobby.
 template <auto kIsTrue>
-bool AnswerQuestion(bool showHelp)
+bool AnswerQuestion()
 {
-    return showHelp || Answer(kIsTrue());
+    return Answer(kIsTrue());
 }
 
 /// Answers a question about a member. Prints nothing if there is no such member.
 template <auto kIsTrue>
-bool AnswerAboutMember(i32 index, bool noArgument, bool showHelp)
+bool AnswerAboutMember(i32 index, bool noArgument)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    const LobbyMember *member = members && !noArgument ? members->GetLobbyMember(u32(index)) : nullptr;
     return member && Answer(kIsTrue(*member));
 }
 }
@@ -101,27 +101,27 @@ static constexpr MemberQuestion kMemberQuestions[] = {
      AnswerAboutMember<[](const LobbyMember &member) { return member.mHasMicrophone != 0; }>},
 };
 
-static bool ToggleReady(bool showHelp)
+static bool ToggleReady()
 {
     Lobby &lobby = GetLobby();
-    if (!showHelp && lobby.GetState() == LobbyState::PreGame)
+    if (lobby.GetState() == LobbyState::PreGame)
     {
         lobby.SetReady(!lobby.IsReady());
     }
     return true;
 }
 
-static bool PrintMemberName(i32 index, bool noArgument, bool showHelp)
+static bool PrintMemberName(i32 index, bool noArgument)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    const LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    const LobbyMember *member = members && !noArgument ? members->GetLobbyMember(u32(index)) : nullptr;
     return member && ConsolePrintLine(member->mName);
 }
 
-static bool ToggleMuted(i32 index, bool noArgument, bool showHelp)
+static bool ToggleMuted(i32 index, bool noArgument)
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
-    LobbyMember *member = members && !noArgument && !showHelp ? members->GetLobbyMember(u32(index)) : nullptr;
+    LobbyMember *member = members && !noArgument ? members->GetLobbyMember(u32(index)) : nullptr;
     if (member)
     {
         SetMuted(*member, !member->mIsMuted);
@@ -129,9 +129,9 @@ static bool ToggleMuted(i32 index, bool noArgument, bool showHelp)
     return member != nullptr;
 }
 
-static bool AllowJoinInProgress(bool isAllowed, bool noArgument, bool showHelp)
+static bool AllowJoinInProgress(bool isAllowed, bool noArgument)
 {
-    if (showHelp || noArgument)
+    if (noArgument)
     {
         return Answer(GetLobby().IsJoinInProgressAllowed());
     }
@@ -139,9 +139,9 @@ static bool AllowJoinInProgress(bool isAllowed, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
+static bool UseRankedMatch(bool isRanked, bool noArgument)
 {
-    if (showHelp || noArgument)
+    if (noArgument)
     {
         return Answer(GetLobby().UsesRankedMatch());
     }
@@ -149,13 +149,8 @@ static bool UseRankedMatch(bool isRanked, bool noArgument, bool showHelp)
 }
 
 /// Sets the password. It is never shown again, not even to the player. Servers set it before the lobby opens.
-static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
+static bool SetPassword(const char16_t *text, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrintLine(IsDedicatedServer() ? u"Set the password required to join this server"
-                                                    : u"Set the password to use when connecting to servers");
-    }
     if (noArgument)
     {
         return ConsolePrintLine(GetLobby().HasPassword() ? u"A password is set" : u"No password is set");
@@ -165,12 +160,8 @@ static bool SetPassword(const char16_t *text, bool noArgument, bool showHelp)
                                                               : u"You cannot set a password while connected to a game");
 }
 
-static bool ClearPassword(bool showHelp)
+static bool ClearPassword()
 {
-    if (showHelp)
-    {
-        return ConsolePrintLine(u"Clear the password required for clients to connect");
-    }
     if (!GetLobby().HasPassword())
     {
         return ConsolePrintLine(u"no password to clear");
@@ -182,9 +173,9 @@ static bool ClearPassword(bool showHelp)
 
 /// Prints a number that only the lobby changes.
 template <auto kGet>
-static bool PrintNumber(bool showHelp)
+static bool PrintNumber()
 {
-    return showHelp || ConsolePrint(u"%d", i32(kGet()));
+    return ConsolePrint(u"%d", i32(kGet()));
 }
 
 static void RegisterNumbers()
@@ -200,22 +191,22 @@ static void RegisterDeeds()
 {
     RegisterCommand(u"Network.Lobby.ToggleReady", ToggleReady);
     RegisterCommand(u"Network.Lobby.RequestStartGame",
-                    [](bool showHelp)
+                    []
                     {
-                        showHelp ? void() : GetLobby().RequestStartGame();
+                        GetLobby().RequestStartGame();
                         return true;
                     });
     RegisterCommand(u"Network.Lobby.LeaveLobby",
-                    [](bool showHelp)
+                    []
                     {
-                        showHelp ? void() : GetLobby().LeaveLobby(DisconnectReason::ClientQuit);
+                        GetLobby().LeaveLobby(DisconnectReason::ClientQuit);
                         return true;
                     });
     RegisterCommand(u"Network.Lobby.GetNumPlayers",
-                    [](bool showHelp)
+                    []
                     {
                         const LobbyMemberList *members = GetLobby().GetMembers();
-                        return members && !showHelp && ConsolePrint(u"%u", members->GetCount());
+                        return members && ConsolePrint(u"%u", members->GetCount());
                     });
     RegisterUnsignedCommand(u"Network.Lobby.GetPlayerName", PrintMemberName);
     RegisterUnsignedCommand(u"Network.Lobby.TogglePlayerMuted", ToggleMuted);
@@ -224,12 +215,8 @@ static void RegisterDeeds()
 }
 
 /// Lists the members if called without an index, as indices change when somebody leaves.
-static bool BanMember(i32 index, bool noArgument, bool showHelp)
+static bool BanMember(i32 index, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrintLine(u"Kicks and bans the player with this number. Without a number, lists all players");
-    }
     LobbyMemberList *members = GetLobby().IsLobbyActive() ? GetLobby().GetMembers() : nullptr;
     for (u32 i = 0; noArgument && members && i < members->GetCount(); ++i)
     {
@@ -254,12 +241,8 @@ static bool BanMember(i32 index, bool noArgument, bool showHelp)
 }
 
 /// Lifts a ban by its index in the list that "Lobby.ListBans" prints.
-static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
+static bool RemoveBanOf(i32 index, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrintLine(u"Lifts the ban with this number in Lobby.ListBans");
-    }
     const BanEntry *ban = GetBan(u32(index));
     if (!ban)
     {
@@ -271,12 +254,8 @@ static bool RemoveBanOf(i32 index, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool ListBans(bool showHelp)
+static bool ListBans()
 {
-    if (showHelp)
-    {
-        return ConsolePrintLine(u"Lists the players who are banned from lobbies on this computer");
-    }
     const BanEntry *ban;
     for (u32 i = 0; (ban = GetBan(i)); ++i)
     {
@@ -301,10 +280,17 @@ void RegisterLobbyConsoleFunctions()
         RegisterNumbers();
     }
     const ConsolePermissionScope scope(kConsoleInputLine);
-    RegisterRawTextCommand(u"Lobby.Password", SetPassword)->mSecret = true;
-    RegisterCommand(u"Lobby.ClearPassword", ClearPassword);
-    RegisterUnsignedCommand(u"Lobby.BanMember", BanMember);
-    RegisterUnsignedCommand(u"Lobby.RemoveBan", RemoveBanOf);
-    RegisterCommand(u"Lobby.ListBans", ListBans);
+    RegisterRawTextCommand(u"Lobby.Password",
+                           SetPassword,
+                           IsDedicatedServer() ? "Set the password required to join this server"
+                                               : "Set the password to use when connecting to servers")
+        ->mSecret = true;
+    RegisterCommand(u"Lobby.ClearPassword", ClearPassword, "Clear the password required for clients to connect");
+    RegisterUnsignedCommand(u"Lobby.BanMember",
+                            BanMember,
+                            "Kicks and bans the player with this number. Without a number, lists all players");
+    RegisterUnsignedCommand(u"Lobby.RemoveBan", RemoveBanOf, "Lifts the ban with this number in Lobby.ListBans")
+        ->mNeedsArgument = true;
+    RegisterCommand(u"Lobby.ListBans", ListBans, "Lists the players who are banned from lobbies on this computer");
 }
 }

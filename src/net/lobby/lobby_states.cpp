@@ -265,7 +265,7 @@ void Lobby::UpdateJoining()
     }
     NetAddress address;
     u16 port = 0;
-    u32 error = 0;
+    auto error = DisconnectReason::None;
     switch (mService->JoinPlatformLobby(mTarget, address, port, error))
     {
     case PlatformJoin::UnderWay:
@@ -276,7 +276,7 @@ void Lobby::UpdateJoining()
         SetLobbyState(LobbyState::Connecting);
         break;
     case PlatformJoin::Failed:
-        LeaveLobby(DisconnectReason(error));
+        LeaveLobby(error);
         break;
     }
 }

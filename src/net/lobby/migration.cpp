@@ -39,7 +39,10 @@ void Lobby::BeginMigration(LobbyState interrupted)
     {
         mHostLink->Close(false, LinkCode::HostClosed);
         mMembers->ClearMemberLinkIds();
-        isNext ? BecomeHost() : void();
+        if (isNext)
+        {
+            BecomeHost();
+        }
     }
     else if (!isNext)
     {
@@ -139,7 +142,10 @@ void Lobby::UpdateMigration()
         UpdateHostHandover();
         return;
     }
-    mMembers->mIsHosting || !mService->IsLobbyReady() ? void() : SkipLostHosts();
+    if (!mMembers->mIsHosting && mService->IsLobbyReady())
+    {
+        SkipLostHosts();
+    }
     if (mMembers->mIsHosting)
     {
         if (!HaveAllReturned() && !IsTimeUp())

@@ -1,5 +1,7 @@
 #include "net/node/online_lobbies.h"
 
+#include "core/containers/crowd.h"
+#include "core/containers/remove_where.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/format.h"
@@ -28,17 +30,6 @@ static constexpr u32 kApplicantTime = 15000; // milliseconds
 /// Added to the version by a new owner, who may have missed the old owner's last updates.
 static constexpr u32 kVersionsOfDead = 1000;
 
-enum class SharedLobbyMessage : u8
-{
-    Join,           // lobby, number
-    Refused,        // lobby, number, LobbyEntry, contact of the owner if it is somebody else
-    State,          // content
-    Leave,          // lobby, number
-    Invite,         // lobby
-    Ask,            // lobby, number: am I still in it?
-    Out,            // lobby: the asker isn't in it
-    InviteToServer, // address, port
-};
 static constexpr LobbyEntry kAskOwner = LobbyEntry(100); // the asked member doesn't own the lobby
 
 OnlineLobbies::~OnlineLobbies()
@@ -55,6 +46,14 @@ static void SendValues(OnlineNode &node, u64 user, SharedLobbyMessage message, c
     MemoryStream stream;
     WriteStreamU8(stream, u8(message));
     (WriteStreamBytes(stream, sizeof values, &values), ...);
+    node.Lines().Send(user, LineMessage::Lobby, stream.GetData(), true);
+}
+
+static void SendState(OnlineNode &node, u64 user, const LobbyContent &content)
+{
+    MemoryStream stream;
+    WriteStreamU8(stream, u8(SharedLobbyMessage::State));
+    WriteLobbyContent(stream, content);
     node.Lines().Send(user, LineMessage::Lobby, stream.GetData(), true);
 }
 
@@ -87,6 +86,12 @@ u64 OnlineLobbies::FindOwner(const LobbyContent &content) const
 bool OnlineLobbies::IsOwner(const HeldLobby &held) const
 {
     return FindOwner(held.mContent) == mNode.GetUser();
+}
+
+OnlineLobbies::HeldLobby *OnlineLobbies::FindOwned(u64 lobby) const
+{
+    HeldLobby *held = FindHeld(lobby);
+    return held && IsOwner(*held) ? held : nullptr;
 }
 
 OnlineLobbies::HeldLobby *OnlineLobbies::Hold(LobbyContent &&content, u32 ownNumber)
@@ -182,6 +187,16 @@ void OnlineLobbies::AskOthers(Joining &joining)
     mNode.AskAround(joining.mLobby);
 }
 
+/// Each call of AskOthers ends the condition, or removes attempts to join.
+template <class Condition>
+void OnlineLobbies::AskOthersWhere(const Condition &isLost)
+{
+    for (Joining *joining; (joining = std::ranges::find_if(mJoining, isLost)) != mJoining.end();)
+    {
+        AskOthers(*joining);
+    }
+}
+
 CallId OnlineLobbies::Join(u64 lobby)
 {
     Joining joining = {lobby, 0, mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
@@ -215,13 +230,8 @@ void OnlineLobbies::FinishJoining(u64 lobby, LobbyEntry response)
 
 void OnlineLobbies::Leave(u64 lobby)
 {
-    for (u32 i = 0; i < mJoining.GetCount(); ++i)
-    {
-        if (mJoining[i].mLobby == lobby)
-        {
-            mJoining.RemoveArrayElements(i--); // if he is admitted after all, he reports that he has left
-        }
-    }
+    RemoveWhere(mJoining, // if he is admitted after all, he reports that he has left
+                [lobby](const Joining &joining) { return joining.mLobby == lobby; });
     HeldLobby *held = FindHeld(lobby);
     if (!held)
     {
@@ -349,8 +359,8 @@ void OnlineLobbies::DropApplicantOf(HeldLobby &held, u64 user)
 
 bool OnlineLobbies::Admit(u64 lobby, u64 user)
 {
-    HeldLobby *held = FindHeld(lobby);
-    for (u32 i = 0; held && IsOwner(*held) && i < held->mApplicants.GetCount(); ++i)
+    HeldLobby *held = FindOwned(lobby);
+    for (u32 i = 0; held && i < held->mApplicants.GetCount(); ++i)
     {
         const LobbySeat seat = held->mApplicants[i].mSeat;
         if (seat.mUser == user && held->mContent.mSeats.GrowAndAppend(seat))
@@ -366,9 +376,9 @@ bool OnlineLobbies::Admit(u64 lobby, u64 user)
 
 bool OnlineLobbies::Remove(u64 lobby, u64 user)
 {
-    HeldLobby *held = FindHeld(lobby);
+    HeldLobby *held = FindOwned(lobby);
     LobbySeat *seat = held ? held->mContent.FindSeat(user) : nullptr;
-    if (!seat || !IsOwner(*held) || user == mNode.GetUser())
+    if (!seat || user == mNode.GetUser())
     {
         return false;
     }
@@ -428,13 +438,7 @@ void OnlineLobbies::TakeOver(HeldLobby &held)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
     const bool takesOver = seats[0].mUser != mNode.GetUser();
-    for (u32 i = 0; i < seats.GetCount(); ++i)
-    {
-        if (seats[i].mHasGone)
-        {
-            seats.RemoveArrayElements(i--);
-        }
-    }
+    RemoveWhere(seats, [](const LobbySeat &seat) { return seat.mHasGone; });
     held.mContent.mVersion += takesOver ? kVersionsOfDead : 0;
     held.mKept.ClearBuffer();
     held.mHasChanged = true;
@@ -442,13 +446,7 @@ void OnlineLobbies::TakeOver(HeldLobby &held)
 
 void OnlineLobbies::ForgetInvitationsOf(u64 user)
 {
-    for (u32 i = 0; i < mKnownBy.GetCount(); ++i)
-    {
-        if (mKnownBy[i].mUser == user)
-        {
-            mKnownBy.RemoveArrayElements(i--);
-        }
-    }
+    RemoveWhere(mKnownBy, [user](const KnownBy &known) { return known.mUser == user; });
 }
 
 void OnlineLobbies::OnLineLost(u64 user)
@@ -463,14 +461,7 @@ void OnlineLobbies::OnLineLost(u64 user)
         DropApplicantOf(*mHeld[i], user);
     }
     ForgetInvitationsOf(user);
-    for (u32 i = 0; i < mJoining.GetCount(); ++i)
-    {
-        if (mJoining[i].mAsked == user)
-        {
-            AskOthers(mJoining[i]);
-            i = ~0u;
-        }
-    }
+    AskOthersWhere([user](const Joining &joining) { return joining.mAsked == user; });
 }
 
 // Updates from the owner
@@ -479,14 +470,11 @@ void OnlineLobbies::Tell(HeldLobby &held)
 {
     held.mHasChanged = false;
     ++held.mContent.mVersion;
-    MemoryStream stream;
-    WriteStreamU8(stream, u8(SharedLobbyMessage::State));
-    WriteLobbyContent(stream, held.mContent);
     for (const LobbySeat &seat : held.mContent.mSeats)
     {
         if (seat.mUser != mNode.GetUser())
         {
-            mNode.Lines().Send(seat.mUser, LineMessage::Lobby, stream.GetData(), true);
+            SendState(mNode, seat.mUser, held.mContent);
         }
     }
     for (const Applicant &applicant : held.mApplicants)
@@ -499,13 +487,10 @@ void OnlineLobbies::Tell(HeldLobby &held)
 void OnlineLobbies::TellApplicant(HeldLobby &held, const Applicant &applicant)
 {
     DynamicArray<LobbySeat> &seats = held.mContent.mSeats;
-    MemoryStream stream;
     if (seats.GrowAndAppend(applicant.mSeat))
     {
-        WriteStreamU8(stream, u8(SharedLobbyMessage::State));
-        WriteLobbyContent(stream, held.mContent);
+        SendState(mNode, applicant.mSeat.mUser, held.mContent);
         seats.RemoveArrayElements(seats.GetCount() - 1);
-        mNode.Lines().Send(applicant.mSeat.mUser, LineMessage::Lobby, stream.GetData(), true);
     }
 }
 
@@ -600,13 +585,7 @@ void OnlineLobbies::OnState(u64 sender, LobbyContent &&content)
             SendValues(mNode, sender, SharedLobbyMessage::Out, lobby);
             return;
         }
-        for (u32 i = 0; i < held->mKept.GetCount(); ++i)
-        {
-            if (held->mKept[i].mSender == sender)
-            {
-                held->mKept.RemoveArrayElements(i--);
-            }
-        }
+        RemoveWhere(held->mKept, [sender](const KeptState &kept) { return kept.mSender == sender; });
         (void)held->mKept.GrowAndAppend({sender, std::move(content)});
         return;
     }
@@ -713,10 +692,7 @@ void OnlineLobbies::OnMessage(u64 sender, Span<const u8> data)
         }
         else if (IsOwner(*held))
         {
-            MemoryStream answer;
-            WriteStreamU8(answer, u8(SharedLobbyMessage::State));
-            WriteLobbyContent(answer, held->mContent);
-            mNode.Lines().Send(sender, LineMessage::Lobby, answer.GetData(), true);
+            SendState(mNode, sender, held->mContent);
         }
         break;
     case SharedLobbyMessage::Out:
@@ -772,9 +748,8 @@ void OnlineLobbies::Update()
             SendValues(mNode, held->mAsked, SharedLobbyMessage::Ask, held->mContent.mLobby, held->mOwnNumber);
         }
     }
-    for (u32 i = 0; i < mJoining.GetCount(); ++i)
+    for (Joining &joining : mJoining)
     {
-        Joining &joining = mJoining[i];
         if (joining.mAsked == 0)
         {
             joining.mAsked = FindSomebodyInside(joining);
@@ -788,12 +763,9 @@ void OnlineLobbies::Update()
                 mNode.AskAround(joining.mLobby);
             }
         }
-        if (now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut))
-        {
-            AskOthers(joining);
-            i = ~0u;
-        }
     }
+    AskOthersWhere([now](const Joining &joining)
+                   { return now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut); });
     if (mSearch && i32(now - mSearchEnd) >= 0)
     {
         mFound = std::move(mFinding);
@@ -857,9 +829,9 @@ bool OnlineLobbies::IsFellow(u64 user) const
 
 bool OnlineLobbies::SetOwner(u64 lobby, u64 user)
 {
-    HeldLobby *held = FindHeld(lobby);
+    HeldLobby *held = FindOwned(lobby);
     const LobbySeat *seat = held ? held->mContent.FindSeat(user) : nullptr;
-    if (!seat || !IsOwner(*held) || user == mNode.GetUser())
+    if (!seat || user == mNode.GetUser())
     {
         return false;
     }
@@ -877,49 +849,40 @@ bool OnlineLobbies::SetOwner(u64 lobby, u64 user)
 
 bool OnlineLobbies::SetText(u64 lobby, const char *key, const char *value)
 {
-    HeldLobby *held = FindHeld(lobby);
-    if (!held || !IsOwner(*held))
+    HeldLobby *held = FindOwned(lobby);
+    if (held)
+    {
+        held->mHasChanged |= held->mContent.SetText(key, value);
+    }
+    return held;
+}
+
+template <class Value>
+bool OnlineLobbies::SetValue(u64 lobby, Value LobbyContent::*value, Value wanted)
+{
+    HeldLobby *held = FindOwned(lobby);
+    if (!held)
     {
         return false;
     }
-    held->mHasChanged |= held->mContent.SetText(key, value);
+    held->mHasChanged |= held->mContent.*value != wanted;
+    held->mContent.*value = wanted;
     return true;
 }
 
 bool OnlineLobbies::SetLimit(u64 lobby, u32 limit)
 {
-    HeldLobby *held = FindHeld(lobby);
-    if (!held || !IsOwner(*held) || limit > kMostLobbyMembers)
-    {
-        return false;
-    }
-    held->mHasChanged |= held->mContent.mLimit != limit;
-    held->mContent.mLimit = limit;
-    return true;
+    return limit <= kMostLobbyMembers && SetValue(lobby, &LobbyContent::mLimit, limit);
 }
 
 bool OnlineLobbies::SetJoinable(u64 lobby, bool isJoinable)
 {
-    HeldLobby *held = FindHeld(lobby);
-    if (!held || !IsOwner(*held))
-    {
-        return false;
-    }
-    held->mHasChanged |= held->mContent.mIsJoinable != isJoinable;
-    held->mContent.mIsJoinable = isJoinable;
-    return true;
+    return SetValue(lobby, &LobbyContent::mIsJoinable, isJoinable);
 }
 
 bool OnlineLobbies::SetPublic(u64 lobby, bool isPublic)
 {
-    HeldLobby *held = FindHeld(lobby);
-    if (!held || !IsOwner(*held))
-    {
-        return false;
-    }
-    held->mHasChanged |= held->mContent.mIsPublic != isPublic;
-    held->mContent.mIsPublic = isPublic;
-    return true;
+    return SetValue(lobby, &LobbyContent::mIsPublic, isPublic);
 }
 
 bool OnlineLobbies::SetServerPort(u64 lobby, u16 port)
@@ -1011,7 +974,7 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
     const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
-    bool isWanted = mSearch && isOpen && mFinding.GetCount() < kMostFound;
+    bool isWanted = mSearch && isOpen;
     for (const LobbyFilter &filter : mFilters)
     {
         isWanted = isWanted && Passes(filter, content);
@@ -1040,6 +1003,13 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
     if (isWanted)
     {
         mSearchEnd = mFinding.IsEmpty() ? mNode.GetNow() + kSearchTime : mSearchEnd;
+        if (mFinding.GetCount() >= kMostFound)
+        {
+            const auto getAddress = [](const LobbyContent &found)
+            { return found.mSeats[0].mContact.mAddress.mAddress; };
+            const auto getPlace = [](const LobbyContent &found) { return &found; }; // they are in order
+            mFinding.RemoveArrayElements(FindOldestOfCrowd(mFinding, getAddress, getPlace));
+        }
         (void)mFinding.GrowAndAppend(std::move(content));
     }
 }

@@ -17,6 +17,19 @@ namespace Kovra
 {
 class OnlineNode;
 
+/// Each message begins with one of these.
+enum class SharedLobbyMessage : u8
+{
+    Join,           // lobby, number
+    Refused,        // lobby, number, LobbyEntry, contact of the owner if it is somebody else
+    State,          // content
+    Leave,          // lobby, number
+    Invite,         // lobby
+    Ask,            // lobby, number: am I still in it?
+    Out,            // lobby: the asker isn't in it
+    InviteToServer, // address, port
+};
+
 /// Lobbies without that text, or where it isn't a number, don't pass.
 struct LobbyFilter
 {
@@ -138,6 +151,9 @@ private:
     };
 
     HeldLobby *FindHeld(u64 lobby) const;
+    HeldLobby *FindOwned(u64 lobby) const; // null if this machine doesn't own it
+    template <class Value>
+    bool SetValue(u64 lobby, Value LobbyContent::*value, Value wanted);
     bool IsOwner(const HeldLobby &held) const;
     u64 FindOwner(const LobbyContent &content) const;
     HeldLobby *Hold(LobbyContent &&content, u32 ownNumber);
@@ -160,6 +176,8 @@ private:
     void FinishJoining(u64 lobby, LobbyEntry response);
     u64 FindSomebodyInside(const Joining &joining);
     void AskOthers(Joining &joining);
+    template <class Condition>
+    void AskOthersWhere(const Condition &isLost);
     void Ask(const Joining &joining);
 
     OnlineNode &mNode;

@@ -1,5 +1,6 @@
 #include "net/node/online_node.h"
 
+#include "core/containers/remove_where.h"
 #include "core/memory/aligned.h"
 #include "core/text/narrow_text.h"
 #include "core/time/clock.h"
@@ -362,13 +363,7 @@ void OnlineNode::CloseSession(u64 user)
 {
     const bool hadSession =
         IsAccepted(user); // if not, its line was lost, and the user may already be back on a new one
-    for (u32 i = 0; i < mAccepted.GetCount(); ++i)
-    {
-        if (mAccepted[i] == user)
-        {
-            mAccepted.RemoveArrayElements(i--);
-        }
-    }
+    RemoveWhere(mAccepted, [user](u64 other) { return other == user; });
     mStore.DropPacketsOf(user);
     ForgetStranger(user);
     if (hadSession && !mLobbies.IsFellow(user))

@@ -1,5 +1,6 @@
 #include "net/node/online_people.h"
 
+#include "core/containers/crowd.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/narrow_text.h"
@@ -119,30 +120,6 @@ bool OnlinePeople::IsInOwnNetwork(u32 address) const
                                { return ((address ^ network.mBroadcast) & network.mMask) == 0; });
 }
 
-/// Removes the oldest answer from the address with most of them, unless that is the given one: one machine can answer
-/// for any number of made-up people.
-bool OnlinePeople::MakeRoom(u32 address)
-{
-    const auto count = [this](u32 other)
-    {
-        return std::ranges::count_if(mSources,
-                                     [other](const Source &source) { return source.mAddress.mAddress == other; });
-    };
-    u32 crowded = 0;
-    for (u32 i = 1; i < mSources.GetCount(); ++i)
-    {
-        const u32 other = mSources[i].mAddress.mAddress, best = mSources[crowded].mAddress.mAddress;
-        crowded = other != best && count(other) > count(best) ? i : crowded;
-    }
-    if (mSources[crowded].mAddress.mAddress == address)
-    {
-        return false;
-    }
-    mPeople.RemoveArrayElements(crowded);
-    mSources.RemoveArrayElements(crowded);
-    return true;
-}
-
 void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagram)
 {
     MemoryStream stream(datagram);
@@ -174,12 +151,16 @@ void OnlinePeople::OnPresence(const SocketAddress &sender, Span<const u8> datagr
     {
         ++place;
     }
-    if (place == kMostPeople && MakeRoom(sender.mAddress))
+    if (place == kMostPeople)
     {
+        const auto getAddress = [](const Source &source) { return source.mAddress.mAddress; };
+        const auto getTime = [](const Source &source) { return source.mHeard; };
+        const u32 index = FindOldestOfCrowd(mSources, getAddress, getTime);
+        mPeople.RemoveArrayElements(index);
+        mSources.RemoveArrayElements(index);
         --place;
     }
-    if (place == mPeople.GetCount() &&
-        (place >= kMostPeople || !mPeople.GrowAndAppend(person) || !mSources.GrowAndAppend({})))
+    if (place == mPeople.GetCount() && (!mPeople.GrowAndAppend(person) || !mSources.GrowAndAppend({})))
     {
         mPeople.TruncateArray(place);
         return;
@@ -259,10 +240,10 @@ void OnlinePeople::Receive()
             WithoutTry(question.mQuestion) != mQuestion && IsInOwnNetwork(sender.mAddress) &&
             mAskers.Take(sender.mAddress, mNode.GetNow()))
         {
-            ++answers;
             // Genuine questions are broadcast, so they come from our own networks. An answer is larger than its
             // question, and could otherwise be directed at any forged address.
             Answer(sender, question.mQuestion, question.mLobby);
+            ++answers;
         }
     }
 }

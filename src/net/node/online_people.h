@@ -71,7 +71,6 @@ private:
     void SendQuestion();
     void FindNetworks();
     bool IsInOwnNetwork(u32 address) const;
-    bool MakeRoom(u32 address);
     void Answer(const SocketAddress &asker, u64 question, u64 lobby);
 
     OnlineNode &mNode;

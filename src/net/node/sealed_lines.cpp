@@ -1,5 +1,6 @@
 #include "net/node/sealed_lines.h"
 
+#include "core/containers/crowd.h"
 #include "core/memory/aligned.h"
 #include "core/text/narrow_text.h"
 #include "platform/network/packet_channel.h"
@@ -7,8 +8,10 @@
 #include "platform/system/secure_random.h"
 #include "saves/users/local_user.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -20,7 +23,9 @@ static constexpr u32 kLineVersion = 1277;
 // Milliseconds
 static constexpr u32 kCallInterval = 100;
 static constexpr u32 kAnswerLife = 3000; // of an answered line that its caller doesn't use
-static constexpr u32 kKeepAlive = 300;   // a dead program goes unnoticed for at least this long
+static constexpr u32 kAnswerRest = 1000; // of that one, before another call can replace it
+static constexpr u32 kYieldTime = 500;
+static constexpr u32 kKeepAlive = 300; // a dead program goes unnoticed for at least this long
 static constexpr u32 kProbeInterval = 50;
 static constexpr u32 kSuspicion = 200; // after a refusal: gone if silent for this long
 static constexpr u32 kTimeOut = 15000;
@@ -86,6 +91,11 @@ struct SealedLines::Line final : PacketCarrier
         return SendDatagram(mLines.mSocket, mAddress, {datagram, size}) == SocketResult::Done;
     }
 
+    /// Lets a call of ours wait a moment because the partner seems to call, too. It does so only once: somebody else
+    /// may be repeating an old call of his.
+    void Yield() { mYieldEnd = mYieldEnd != 0 ? mYieldEnd : mLines.mNow + kYieldTime; }
+    bool Yields() const { return mYieldEnd != 0 && i32(mYieldEnd - mLines.mNow) > 0; }
+
     bool Send(LineMessage kind, Span<const u8> data, bool isReliable)
     {
         u8 payload[2 + kLargestLineMessage];
@@ -112,6 +122,7 @@ struct SealedLines::Line final : PacketCarrier
     u32 mLastSent = 0;
     u32 mLastUsed = 0; // by anything but keep-alives
     u32 mSuspected = 0;
+    u32 mYieldEnd = 0; // 0: hasn't yielded
     bool mIsSuspected = false;
     bool mHangsUp = false; // once everything has arrived
 
@@ -149,6 +160,21 @@ struct SealedLines::Partner
         line = nullptr;
     }
 
+    /// Remembers a call whose answer wasn't used before another call came: somebody may repeat old calls of his.
+    void DropAnswered()
+    {
+        if (mAnswered)
+        {
+            memcpy(&mOldCalls[mOldCallCount++ % std::size(mOldCalls)], mAnswered->mCallerFresh, sizeof mOldCalls[0]);
+            DropLine(mAnswered);
+        }
+    }
+    bool IsOldCall(const u8 (&callerFresh)[ExchangeKey::kSize]) const
+    {
+        return std::ranges::any_of(mOldCalls,
+                                   [&](u64 start) { return memcmp(&start, callerFresh, sizeof start) == 0; });
+    }
+
     u64 mUser = 0;
     OnlineContact mContact;
     DynamicArray<SocketAddress> mOtherAddresses; // tried until a line is open
@@ -159,6 +185,8 @@ struct SealedLines::Partner
     Line *mLine = nullptr;
     Line *mCalling = nullptr;
     Line *mAnswered = nullptr;
+    u64 mOldCalls[16] = {}; // first bytes of the callers' keys
+    u32 mOldCallCount = 0;
     DynamicArray<WaitingMessage> mWaiting;
     u32 mWaitingBytes = 0;
 };
@@ -338,29 +366,27 @@ u32 SealedLines::CountStrangers() const
     return count;
 }
 
-/// Drops the stranger who has been idle longest, as one person can make any number of keys. Genuine callers say at once
+/// Drops a stranger who has been idle for long, as one person can make any number of keys. Genuine callers say at once
 /// what they want, and are known from then on.
-void SealedLines::DropIdlestStranger()
+void SealedLines::DropIdleStranger()
 {
-    Partner *idlest = nullptr;
-    u32 longest = 0;
-    for (Partner *partner : mPartners)
+    const auto getLine = [](const Partner *partner) { return partner->mLine ? partner->mLine : partner->mAnswered; };
+    const auto getAddress = [&](const Partner *partner)
     {
-        const Line *line = partner->mLine ? partner->mLine : partner->mAnswered;
-        if (line && partner != mCurrent && mNow - line->mLastUsed >= longest && !mOwner.IsKnown(partner->mUser))
-        {
-            idlest = idlest && mNow - line->mLastUsed == longest ? idlest : partner;
-            longest = mNow - line->mLastUsed;
-        }
-    }
-    if (idlest)
+        const bool isStranger = getLine(partner) && partner != mCurrent && !mOwner.IsKnown(partner->mUser);
+        return isStranger ? getLine(partner)->mAddress.mAddress : 0;
+    };
+    const auto getLastUse = [&](const Partner *partner) { return getLine(partner)->mLastUsed; };
+    const u32 index = FindOldestOfCrowd(mPartners, getAddress, getLastUse);
+    if (index < mPartners.GetCount())
     {
-        if (idlest->mLine)
+        Partner &stranger = *mPartners[index];
+        if (stranger.mLine)
         {
-            idlest->mLine->Send(LineMessage::Goodbye, {}, false);
+            stranger.mLine->Send(LineMessage::Goodbye, {}, false);
         }
-        idlest->DropLine(idlest->mAnswered);
-        Lose(*idlest, SessionLoss::Gone);
+        stranger.DropLine(stranger.mAnswered);
+        Lose(stranger, SessionLoss::Gone);
     }
 }
 
@@ -419,7 +445,7 @@ bool SealedLines::IsImpostor(u64 user, const PublicKey &key) const
 
 bool SealedLines::BeginCall(Partner &partner)
 {
-    if (partner.mLine || partner.mCalling || partner.mAnswered)
+    if (partner.mLine || partner.mCalling)
     {
         return true;
     }
@@ -428,11 +454,12 @@ bool SealedLines::BeginCall(Partner &partner)
     {
         return false;
     }
-    SendCall(partner, *partner.mCalling);
+    partner.mAnswered ? partner.mCalling->Yield() : SendCall(partner, *partner.mCalling);
     return true;
 }
 
-void SealedLines::SendCall(Partner &partner, Line &line)
+/// receiver: null for all addresses where he may be.
+void SealedLines::SendCall(Partner &partner, Line &line, const SocketAddress *receiver)
 {
     CallMessage call = {LineWord::Call, kLineVersion, mSettings.mRoom, line.mOwnToken};
     memcpy(call.mFresh, line.mFresh.mPublic, sizeof call.mFresh);
@@ -440,8 +467,13 @@ void SealedLines::SendCall(Partner &partner, Line &line)
     call.mCalled = partner.mContact.mKey;
     CopyStringBounded(call.mName, mSettings.mName, sizeof call.mName);
     call.mSignature = SignMessage(*mSettings.mKey, call);
-    line.mLastTry = mNow;
     const Span<const u8> datagram = {reinterpret_cast<const u8 *>(&call), sizeof call};
+    if (receiver)
+    {
+        SendBare(*receiver, datagram);
+        return;
+    }
+    line.mLastTry = mNow;
     SendBare(line.mAddress, datagram);
     for (const SocketAddress &address : partner.mOtherAddresses)
     {
@@ -466,6 +498,11 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         SendBare(sender, {reinterpret_cast<const u8 *>(&line.mAnswer), sizeof line.mAnswer});
         return;
     }
+    if (partner &&
+        (partner->IsOldCall(call.mFresh) || (partner->mAnswered && mNow - partner->mAnswered->mBegan < kAnswerRest)))
+    {
+        return;
+    }
     if (!mOwner.IsKnown(user))
     {
         // An address that calls repeatedly leaves half of the calls to others.
@@ -476,8 +513,10 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         --mCallsLeft;
         mLastStranger = sender.mAddress;
     }
+    // A call may be repeated by somebody else. A caller proves his address by using the answer.
+    const bool hasContact = partner && partner->mContact.mKey == call.mCaller;
     if (!IsMessageSignedBy(call.mCaller, call) || IsImpostor(user, call.mCaller) ||
-        Learn({call.mCaller, sender}) != user)
+        (!hasContact && Learn({call.mCaller, sender}) != user))
     {
         return;
     }
@@ -485,19 +524,18 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     if (!partner->mLine && !partner->mAnswered && !mOwner.IsKnown(user) && CountStrangers() >= kMostStrangers)
     {
         mCurrent = partner; // keeps him while the owner is told about the other one
-        DropIdlestStranger();
+        DropIdleStranger();
         mCurrent = nullptr;
     }
     partner->mIsProven = true;
     CopyOnlineName(partner->mName, call.mName);
     if (partner->mCalling && mUser < user)
     {
-        partner->mCalling->mAddress = sender;
-        SendCall(*partner, *partner->mCalling);
+        SendCall(*partner, *partner->mCalling, &sender);
         return;
     }
-    partner->DropLine(partner->mCalling);
-    partner->DropLine(partner->mAnswered);
+    partner->mCalling ? partner->mCalling->Yield() : void();
+    partner->DropAnswered();
     auto *line = new (std::nothrow) Line(*this, sender);
     if (!line || !AgreeOnLine(line->mFresh,
                               call.mFresh,
@@ -522,7 +560,6 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     answer.mCalled = call.mCalled;
     CopyStringBounded(answer.mName, mSettings.mName, sizeof answer.mName);
     answer.mSignature = SignMessage(*mSettings.mKey, answer);
-    line->mLastTry = mNow;
     SendBare(sender, {reinterpret_cast<const u8 *>(&answer), sizeof answer});
 }
 
@@ -539,7 +576,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
         line->Send(LineMessage::KeepAlive, {}, false); // he doesn't know yet that his answer has arrived
         return;
     }
-    if (line != partner->mCalling ||
+    if (line != partner->mCalling || line->Yields() ||
         memcmp(answer.mCallerFresh, line->mFresh.mPublic, sizeof answer.mCallerFresh) != 0 ||
         !(answer.mCalled == partner->mContact.mKey) || !(answer.mCaller == mSettings.mKey->mPublic))
     {
@@ -565,6 +602,7 @@ void SealedLines::OnAnswer(const SocketAddress &sender, const AnswerMessage &ans
     CopyOnlineName(partner->mName, answer.mName);
     partner->mLine = line;
     partner->mCalling = nullptr;
+    partner->DropLine(partner->mAnswered);
     partner->mContact.mAddress = sender;
     partner->mOtherAddresses.ClearBuffer();
     line->Send(LineMessage::KeepAlive, {}, false);
@@ -649,6 +687,7 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
             mOwner.OnLineLost(partner->mUser, SessionLoss::Gone); // he has restarted, or plays on another computer
         }
         partner->mAnswered = nullptr;
+        partner->DropLine(partner->mCalling);
         partner->mLine = line;
         partner->mContact.mAddress = sender;
     }
@@ -857,14 +896,11 @@ void SealedLines::UpdateOpenLine(Partner &partner)
 
 void SealedLines::UpdatePartner(Partner &partner)
 {
-    if (Line *line = partner.mAnswered)
+    if (partner.mAnswered && mNow - partner.mAnswered->mBegan >= kAnswerLife)
     {
-        if (mNow - line->mBegan >= kAnswerLife)
-        {
-            partner.DropLine(partner.mAnswered);
-        }
+        partner.DropLine(partner.mAnswered);
     }
-    if (Line *line = partner.mCalling)
+    if (Line *line = partner.mCalling; line && !line->Yields())
     {
         const bool isRefused = line->mIsSuspected && mNow - line->mSuspected >= kSuspicion;
         if (isRefused || mNow - line->mBegan >= kTimeOut)

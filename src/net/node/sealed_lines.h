@@ -130,7 +130,7 @@ private:
     u32 MakeToken() const;
     bool IsImpostor(u64 user, const PublicKey &key) const;
     bool BeginCall(Partner &partner);
-    void SendCall(Partner &partner, Line &line);
+    void SendCall(Partner &partner, Line &line, const SocketAddress *receiver = nullptr);
     void OnCall(const SocketAddress &sender, const CallMessage &call);
     void OnAnswer(const SocketAddress &sender, const AnswerMessage &answer);
     void OnRefusal(const SocketAddress &sender, u32 token);
@@ -143,7 +143,7 @@ private:
     void Lose(Partner &partner, SessionLoss reason);
     bool MakeRoomForPartner();
     u32 CountStrangers() const;
-    void DropIdlestStranger();
+    void DropIdleStranger();
 
     SealedLinesOwner &mOwner;
     LineSettings mSettings;

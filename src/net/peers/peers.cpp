@@ -1,5 +1,7 @@
 #include "net/peers/peers.h"
 
+#include "core/containers/remove_where.h"
+
 #include <cstring>
 
 namespace Kovra
@@ -115,13 +117,7 @@ void Peers::AddListener(PeerMessage type, PeerListener &listener)
 
 void Peers::RemoveListener(PeerListener &listener)
 {
-    for (u32 i = 0; i < mListeners.GetCount(); ++i)
-    {
-        if (mListeners[i].mListener == &listener)
-        {
-            mListeners.RemoveArrayElements(i--);
-        }
-    }
+    RemoveWhere(mListeners, [&listener](const auto &other) { return other.mListener == &listener; });
 }
 
 void Peers::PumpP2PPackets()

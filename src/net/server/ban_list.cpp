@@ -78,7 +78,10 @@ void LoadBanList(u16 port)
     char *data = sIsLoaded ? ReadWholeFile(sPath, kLargestFile, size) : nullptr;
     if (!data)
     {
-        IsDedicatedServer() ? ConsolePrint(u"No ban list to load") : false; // most players have none
+        if (IsDedicatedServer()) // most players have none
+        {
+            ConsolePrint(u"No ban list to load");
+        }
         return;
     }
     ConsolePrint(u"Reading ban list from %s", sPath);

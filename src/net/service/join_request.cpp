@@ -107,26 +107,28 @@ void TakeLaunchArguments()
 void RegisterJoinCommand()
 {
     const ConsolePermissionScope everyone(kConsoleEveryone);
-    RegisterRawTextCommand(u"connect",
-                           [](const char16_t *text, bool, bool showHelp)
-                           {
-                               if (IsDedicatedServer())
-                               {
-                                   return ConsolePrint(u"Only players can join a server"); // it would put them all out
-                               }
-                               char address[64];
-                               NarrowText(address, text, sizeof address);
-                               if (showHelp || !RequestDirectJoin(address))
-                               {
-                                   return ConsolePrint(
-                                       u"Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011");
-                               }
-                               if (GetApplicationState() == ApplicationState::InLevel)
-                               {
-                                   return ConsolePrint(u"You join when you are back in the menus");
-                               }
-                               CloseConsole(false); // the menus show the progress, or ask for a password
-                               return true;
-                           });
+    static constexpr char kHelp[] = "Joins the server at an address, such as 10.0.0.7 or 10.0.0.7:27011";
+    RegisterRawTextCommand(
+        u"connect",
+        [](const char16_t *text, bool)
+        {
+            if (IsDedicatedServer())
+            {
+                return ConsolePrint(u"Only players can join a server"); // it would put them all out
+            }
+            char address[64];
+            NarrowText(address, text, sizeof address);
+            if (!RequestDirectJoin(address))
+            {
+                return ConsolePrintLines(kHelp);
+            }
+            if (GetApplicationState() == ApplicationState::InLevel)
+            {
+                return ConsolePrint(u"You join when you are back in the menus");
+            }
+            CloseConsole(false); // the menus show the progress, or ask for a password
+            return true;
+        },
+        kHelp);
 }
 }

@@ -1,5 +1,6 @@
 #include "net/service/online_layer.h"
 
+#include "core/containers/remove_where.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "core/time/rate_limit.h"
@@ -28,18 +29,6 @@ struct OnlineLayer
         return !mDeclined.IsFree(inviter, now) || (!IsFriend(inviter) && !mDeclinedStrangers.IsFree(kStrangers, now));
     }
 
-    template <class Condition>
-    void RemoveInvitations(Condition isRemoved)
-    {
-        for (u32 i = 0; i < mInvitations.GetCount(); ++i)
-        {
-            if (isRemoved(mInvitations[i]))
-            {
-                mInvitations.RemoveArrayElements(i--);
-            }
-        }
-    }
-
     void OnInvited(const InvitedEvent &event)
     {
         const auto isOfOtherStranger = [&event](const InvitedEvent &other)
@@ -49,7 +38,7 @@ struct OnlineLayer
         {
             return;
         }
-        RemoveInvitations([&event](const InvitedEvent &other) { return other.mInviter == event.mInviter; });
+        RemoveWhere(mInvitations, [&event](const InvitedEvent &other) { return other.mInviter == event.mInviter; });
         if (mInvitations.GetCount() == kMostInvitations)
         {
             mInvitations.RemoveArrayElements(kMostInvitations - 1);
@@ -83,8 +72,9 @@ struct OnlineLayer
     /// Removes invitations from strangers who have gone, as they block those of others.
     void ForgetStrangers()
     {
-        RemoveInvitations([this](const InvitedEvent &event)
-                          { return !IsFriend(event.mInviter) && !mNode.Lines().HasLine(event.mInviter); });
+        RemoveWhere(mInvitations,
+                    [this](const InvitedEvent &event)
+                    { return !IsFriend(event.mInviter) && !mNode.Lines().HasLine(event.mInviter); });
     }
 
     OnlineNode mNode;
@@ -201,7 +191,8 @@ void AcceptInvitation(u64 inviter)
         {
             event.mServer.mPort != 0 ? RequestServerJoin({.mIPv4 = event.mServer.mAddress}, event.mServer.mPort)
                                      : void(RequestLobbyJoin(event.mLobby));
-            sLayer->RemoveInvitations([inviter](const InvitedEvent &other) { return other.mInviter == inviter; });
+            RemoveWhere(sLayer->mInvitations,
+                        [inviter](const InvitedEvent &other) { return other.mInviter == inviter; });
             return;
         }
     }
@@ -212,9 +203,13 @@ void DeclineInvitation(u64 inviter)
     if (sLayer)
     {
         sLayer->mDeclined.Count(inviter, gFrameTimer.mMilliseconds);
-        IsFriend(inviter) ? void() : sLayer->mDeclinedStrangers.Count(kStrangers, gFrameTimer.mMilliseconds);
-        sLayer->RemoveInvitations([inviter](const InvitedEvent &other)
-                                  { return other.mInviter == inviter || sLayer->IsDeclined(other.mInviter); });
+        if (!IsFriend(inviter))
+        {
+            sLayer->mDeclinedStrangers.Count(kStrangers, gFrameTimer.mMilliseconds);
+        }
+        RemoveWhere(sLayer->mInvitations,
+                    [inviter](const InvitedEvent &other)
+                    { return other.mInviter == inviter || sLayer->IsDeclined(other.mInviter); });
     }
 }
 }

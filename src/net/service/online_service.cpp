@@ -2,6 +2,7 @@
 
 #include "core/text/foreign_text.h"
 #include "core/text/wide_text.h"
+#include "play/disconnect_reason.h"
 
 #include <algorithm>
 #include <new>
@@ -199,24 +200,23 @@ Span<PlayerSlot> OnlineService::GetResults()
     return mResults;
 }
 
-/// The error code that the player is shown.
-static u32 GetJoinError(LobbyEntry response)
+static DisconnectReason GetJoinError(LobbyEntry response)
 {
     switch (response)
     {
     case LobbyEntry::Gone:
-        return 25;
+        return DisconnectReason::LobbyGone;
     case LobbyEntry::NotAllowed:
-        return 24;
+        return DisconnectReason::JoiningClosed;
     case LobbyEntry::Full:
-        return 8;
+        return DisconnectReason::ServerFull;
     default:
-        return 1;
+        return DisconnectReason::Unknown;
     }
 }
 
 PlatformJoin OnlineService::JoinPlatformLobby(const PlayerSlot &slot, NetAddress &outAddress, u16 &outPort,
-                                              u32 &outError)
+                                              DisconnectReason &outError)
 {
     outAddress = {};
     if (slot.mLobby == 0)

@@ -15,6 +15,8 @@
 
 namespace Kovra
 {
+enum class DisconnectReason : u32;
+
 inline constexpr u32 kLobbyNameSize = 64;
 
 /// A lobby or server that a search has found.
@@ -87,7 +89,8 @@ public:
 
     /// Call it in each frame while it returns UnderWay. Then outAddress is the host's, or outError the error to show to
     /// the player.
-    PlatformJoin JoinPlatformLobby(const PlayerSlot &slot, NetAddress &outAddress, u16 &outPort, u32 &outError);
+    PlatformJoin JoinPlatformLobby(const PlayerSlot &slot, NetAddress &outAddress, u16 &outPort,
+                                   DisconnectReason &outError);
 
     // People
 

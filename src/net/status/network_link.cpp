@@ -60,53 +60,34 @@ bool DisconnectNetworkLink()
 
 // Console commands
 
-static bool Connect(i32 type, bool, bool showHelp)
+static bool Connect(i32 type, bool)
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"initiate network startup with type (0 = internet, 1 = LAN, 2 = Adhoc)");
-        return true;
-    }
     StartNetworkLink(type);
     return true;
 }
 
-static bool Disconnect(bool showHelp)
+static bool Disconnect()
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"initiate network shutdown");
-        return true;
-    }
     DisconnectNetworkLink();
     return true;
 }
 
-static bool ResetError(bool showHelp)
+static bool ResetError()
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"if connection state is 'dropped' change it to 'disconnected'");
-        return true;
-    }
     sLink.mError = 0;
     return true;
 }
 
-static bool IsDisconnected(bool showHelp)
+static bool IsDisconnected()
 {
-    return ConsolePrint(showHelp ? u"use to detect error conditions" : sLink.mStatus == 0 ? u"1" : u"0");
+    return ConsolePrint(sLink.mStatus == 0 ? u"1" : u"0");
 }
 
 // Online layer
 
 template <auto kDo>
-static bool WhileLayerRuns(bool showHelp)
+static bool WhileLayerRuns()
 {
-    if (showHelp)
-    {
-        return true;
-    }
     return IsSteamRunning() ? kDo() : ConsolePrint(u"Steamworks client is not initialised\n");
 }
 
@@ -141,12 +122,13 @@ static void RegisterLinkVariable(const char16_t *name, i32 &value, i32 maximum, 
 void RegisterNetLinkCommands()
 {
     RegisterSteamCommands();
-    RegisterCommand(u"Network.Netlink.API",
-                    [](bool showHelp) { return showHelp || ConsolePrintLine(IsSteamRunning() ? u"" : u"None"); });
-    RegisterIntCommand(u"Network.NetLink.Connect", Connect);
-    RegisterCommand(u"Network.NetLink.Disconnect", Disconnect);
-    RegisterCommand(u"Network.NetLink.ResetError", ResetError);
-    RegisterCommand(u"Network.NetLink.IsDisconnected", IsDisconnected);
+    RegisterCommand(u"Network.Netlink.API", [] { return ConsolePrintLine(IsSteamRunning() ? u"" : u"None"); });
+    RegisterIntCommand(
+        u"Network.NetLink.Connect", Connect, "initiate network startup with type (0 = internet, 1 = LAN, 2 = Adhoc)");
+    RegisterCommand(u"Network.NetLink.Disconnect", Disconnect, "initiate network shutdown");
+    RegisterCommand(
+        u"Network.NetLink.ResetError", ResetError, "if connection state is 'dropped' change it to 'disconnected'");
+    RegisterCommand(u"Network.NetLink.IsDisconnected", IsDisconnected, "use to detect error conditions");
     RegisterLinkVariable(u"Network.NetLink.Status", sLink.mStatus, 5, "Network Link Status:\n 0=discon, 2=conn");
     RegisterLinkVariable(
         u"Network.NetLink.Type", sLink.mType, kLastType, "network link type:\n 0 = internet, 1 = LAN, 2 = Adhoc");

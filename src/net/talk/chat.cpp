@@ -190,7 +190,7 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
     {
         char16_t text[kMostChatText];
         CopyForeignText(text, record.mText);
-        ConsolePrint(u"%s: %s", sender->mName, text);
+        ConsolePrint(u"[Chat] %s: %s", sender->mName, text);
     }
     record.mSender = sender->mUser;
     record.mIsFromServer = 0;
@@ -267,11 +267,11 @@ static bool MayBeTyped(const char16_t *line)
 }
 
 /// Runs a line that begins with "/" as a console command, and sends all others.
-static bool SubmitChatText(bool showHelp)
+static bool SubmitChatText()
 {
-    if (showHelp || sText[0] != u'/')
+    if (sText[0] != u'/')
     {
-        return showHelp || SendOutgoing();
+        return SendOutgoing();
     }
     bool result = false;
     if (!MayBeTyped(sText + 1) || !RunConsoleLine(sText + 1, &result, ShowAnswer) || !result)
@@ -282,13 +282,10 @@ static bool SubmitChatText(bool showHelp)
     return true;
 }
 
-static bool ClearChatText(bool showHelp)
+static bool ClearChatText()
 {
-    if (!showHelp)
-    {
-        ClearText();
-        ShowChatBox(false);
-    }
+    ClearText();
+    ShowChatBox(false);
     return true;
 }
 
@@ -332,53 +329,37 @@ void StopChat()
 // Queries about the latest texts, for pages
 
 template <auto kPart>
-static bool PrintKept(i32 index, bool noArgument, bool showHelp)
+static bool PrintKept(i32 index, bool noArgument)
 {
-    const bool isThere = !noArgument && !showHelp && index >= 0 && static_cast<u32>(index) < sKeptCount;
-    return showHelp || ConsolePrintLine(isThere ? sKept[index].*kPart : u"");
+    const bool isThere = !noArgument && index >= 0 && static_cast<u32>(index) < sKeptCount;
+    return ConsolePrintLine(isThere ? sKept[index].*kPart : u"");
 }
 
-static bool PrintAllKept(bool showHelp)
+static bool PrintAllKept()
 {
-    for (u32 i = sKeptCount; i > 0 && !showHelp; --i)
+    for (u32 i = sKeptCount; i > 0; --i)
     {
         ConsolePrint(u"%s: %s", sKept[i - 1].mSender, sKept[i - 1].mText);
     }
     return true;
 }
 
-static bool PrintHasNewText(bool showHelp)
+static bool ClearNewText()
 {
-    return showHelp || ConsolePrint(u"%d", sHasNewText);
-}
-
-static bool ClearNewText(bool showHelp)
-{
-    sHasNewText = sHasNewText && showHelp;
+    sHasNewText = false;
     return true;
 }
 
-static bool PrintChannel(i32 kind, bool noArgument, bool showHelp)
+static bool PrintChannel(i32 kind, bool)
 {
-    if (noArgument || showHelp)
-    {
-        return ConsolePrint(
-            u"Gets the local player's active (i.e. outgoing) channel for chat. Argument must be supplied: "
-            u"0 = Voice, 1 = Text.");
-    }
     const bool isForTeam = kind == 1 && gUsesTeamChat && GetOwnTeam() < kNoLobbyTeam;
     return ConsolePrint(u"%d", isForTeam ? GetOwnTeam() + 1 : 0);
 }
 
-static bool PrintIsTalking(bool showHelp)
+static bool PrintIsTalking()
 {
     const bool isTalking = IsSteamRunning() && GetVoiceChat().IsPlayerTalking(GetPeers().GetNode().GetUser());
-    return showHelp || ConsolePrint(u"%d", isTalking);
-}
-
-static bool PrintHasMicrophone(bool showHelp)
-{
-    return showHelp || ConsolePrint(u"%d", HasMicrophone());
+    return ConsolePrint(u"%d", isTalking);
 }
 
 static void RegisterKeptTexts()
@@ -388,11 +369,15 @@ static void RegisterKeptTexts()
     sHasNewText = false;
     RegisterUnsignedCommand(u"Network.Chat.GetMessageText", PrintKept<&KeptText::mText>);
     RegisterUnsignedCommand(u"Network.Chat.GetMessageSender", PrintKept<&KeptText::mSender>);
-    RegisterUnsignedCommand(u"Network.Chat.GetLocalActiveChannel", PrintChannel);
+    RegisterUnsignedCommand(u"Network.Chat.GetLocalActiveChannel",
+                            PrintChannel,
+                            "Gets the local player's active (i.e. outgoing) channel for chat. Argument must be "
+                            "supplied: 0 = Voice, 1 = Text.")
+        ->mNeedsArgument = true;
     RegisterCommand(u"Network.Chat.GetTextBlob", PrintAllKept);
     RegisterCommand(u"Network.Chat.IsLocalPlayerTalking", PrintIsTalking);
-    RegisterCommand(u"Network.Chat.IsLocalMicAttached", PrintHasMicrophone);
-    RegisterCommand(u"Network.Chat.IsNewTextAvailable", PrintHasNewText);
+    RegisterCommand(u"Network.Chat.IsLocalMicAttached", [] { return ConsolePrint(u"%d", HasMicrophone()); });
+    RegisterCommand(u"Network.Chat.IsNewTextAvailable", [] { return ConsolePrint(u"%d", sHasNewText); });
     RegisterCommand(u"Network.Chat.ClearNewTextAvailable", ClearNewText);
 }
 
@@ -418,23 +403,18 @@ void AddLeftLine(const LobbyMember &member)
     AddLineAbout("Chat.Left", member);
 }
 
-static bool ConsumeMessage(bool showHelp)
+static bool ConsumeMessage()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Sends the message in the outgoing buffer (if it is not empty)");
-    }
     sIsSending = sText[0] != 0;
     return true;
 }
 
-static bool ClearMessage(bool showHelp)
+static bool ClearMessage()
 {
-    if (showHelp)
+    if (!sIsSending)
     {
-        return ConsolePrint(u"Clears the message from the outgoing buffer (if it is not being sent)");
+        ClearText();
     }
-    sIsSending ? void() : ClearText();
     return true;
 }
 
@@ -445,8 +425,12 @@ void StartChat()
     RegisterKeptTexts();
     RegisterStringVariable(u"Network.Chat.OutgoingMessage", sText, std::size(sText));
     RegisterBoolVariable(u"Network.Chat.IsSendingMessage", &sIsSending);
-    RegisterCommand(u"Network.Chat.ConsumeMessage", ConsumeMessage);
-    RegisterCommand(u"Network.Chat.ClearMessage", ClearMessage);
+    RegisterCommand(u"Network.Chat.ConsumeMessage",
+                    ConsumeMessage,
+                    "Sends the message in the outgoing buffer (if it is not empty)");
+    RegisterCommand(u"Network.Chat.ClearMessage",
+                    ClearMessage,
+                    "Clears the message from the outgoing buffer (if it is not being sent)");
     RegisterCommand(u"Dravik2.Chat.SubmitChatText", SubmitChatText);
     RegisterCommand(u"Dravik2.Chat.ClearChatText", ClearChatText);
 }

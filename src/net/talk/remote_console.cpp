@@ -10,8 +10,8 @@
 #include "core/time/rate_limit.h"
 #include "net/lobby/lobby.h"
 #include "net/lobby/lobby_messages.h"
+#include "platform/system/password_proof.h"
 #include "platform/system/secure_random.h"
-#include "resources/files/digest.h"
 
 #include <cstring>
 #include <iterator>
@@ -23,6 +23,26 @@ static constexpr u32 kLongestOutput = kConsoleLineSize - 5; // it is printed beh
 
 namespace
 {
+struct ChallengeMessage
+{
+    u32 mChallenge;
+    u8 mLock[PasswordLock::kSize];
+};
+
+/// What a proof is for. It holds for no other host or command.
+struct CommandRequest
+{
+    u64 mHost;
+    u64 mChallenge;
+    char16_t mText[kConsoleLineSize] = {};
+};
+
+struct CommandMessage
+{
+    PasswordProof mProof;
+    char16_t mText[kConsoleLineSize];
+};
+
 /// A command from a player who has proven that he knows the password.
 struct AcceptedCommand
 {
@@ -46,14 +66,22 @@ static bool IsOld(f32 time)
     return gFrameTimer.mUnscaledTime - time > kAnswerTime || gFrameTimer.mUnscaledTime < time;
 }
 
-static void MakeProof(u32 challenge, const char16_t *command, u8 (&outDigest)[kDigestSize])
+static Span<const u8> GetPasswordBytes()
 {
-    char16_t text[RemoteConsole::kLongestCommand + 1];
-    const u32 length = FormatWideString(text, std::size(text), u"%i%s%s", i32(challenge), sPassword, command);
-    Md5Context context;
-    Md5Init(context);
-    Md5Update(context, text, length * u32(sizeof(char16_t)));
-    Md5Final(context, outDigest);
+    return {reinterpret_cast<const u8 *>(sPassword), GetWideTextLength(sPassword) * u32(sizeof(char16_t))};
+}
+
+/// Returns the host's lock. Making one takes time, so each password has only one.
+static const PasswordLock &GetLock()
+{
+    static PasswordLock sLock;
+    static char16_t sLocked[std::size(sPassword)];
+    if (memcmp(sLocked, sPassword, sizeof sLocked) != 0)
+    {
+        memcpy(sLocked, sPassword, sizeof sLocked);
+        sLock = MakePasswordLock(GetPasswordBytes());
+    }
+    return sLock;
 }
 
 /// Returns false if the text isn't terminated, or is longer than a console line.
@@ -134,7 +162,9 @@ static void IssueChallenge(Lobby &lobby, const LobbyMember &member)
     {
         request->mChallenge = MakeSecureRandom<u32>();
         request->mTime = gFrameTimer.mUnscaledTime;
-        lobby.SendToMember(member, LobbyMessage::CommandChallenge, GetMessageBytes(request->mChallenge));
+        ChallengeMessage message = {.mChallenge = request->mChallenge};
+        memcpy(message.mLock, GetLock().mPoint, sizeof message.mLock);
+        lobby.SendToMember(member, LobbyMessage::CommandChallenge, GetMessageBytes(message));
     }
 }
 
@@ -142,16 +172,17 @@ static void CheckCommand(Lobby &lobby, const LobbyMember &member, Span<const u8>
 {
     const RemoteConsoleRequest *found = FindRequest(member.mLinkId);
     AcceptedCommand command = {.mRequester = member.mLinkId};
-    if (!found || data.mCount <= kDigestSize)
+    CommandMessage message;
+    if (!found || !ReadLobbyMessage(data, message))
     {
         return;
     }
-    const RemoteConsoleRequest request = *found;
-    GetRemoteConsole().mRequests.RemoveListEntry(request);
-    u8 proof[kDigestSize];
-    const bool isText = ReadText({data.mData + kDigestSize, data.mCount - kDigestSize}, command.mText);
-    MakeProof(request.mChallenge, command.mText, proof);
-    if (!isText || sPassword[0] == 0 || IsOld(request.mTime) || memcmp(proof, data.mData, sizeof proof) != 0)
+    const RemoteConsoleRequest asked = *found;
+    GetRemoteConsole().mRequests.RemoveListEntry(asked);
+    CommandRequest request = {.mHost = lobby.GetHostUser(), .mChallenge = asked.mChallenge};
+    memcpy(request.mText, message.mText, sizeof request.mText);
+    if (!ReadText(GetMessageBytes(message.mText), command.mText) || sPassword[0] == 0 || IsOld(asked.mTime) ||
+        !CheckPassword(GetLock(), GetMessageBytes(request), message.mProof))
     {
         ConsolePrint(u"%s has tried a wrong Rcon password", member.mName);
         Deny(lobby, member);
@@ -181,20 +212,21 @@ static void RunAcceptedCommands(Lobby &lobby)
 
 // Requesting player
 
-static void AnswerChallenge(Lobby &lobby, u32 challenge)
+static void AnswerChallenge(Lobby &lobby, const ChallengeMessage &challenge)
 {
     char16_t *command = GetRemoteConsole().mAwaitedCommand;
     if (command[0] == 0)
     {
         return;
     }
-    u8 message[kDigestSize + kConsoleLineSize * sizeof(char16_t)];
-    u8 proof[kDigestSize];
-    MakeProof(challenge, command, proof);
-    const u32 textSize = (GetWideTextLength(command) + 1) * u32(sizeof(char16_t));
-    memcpy(message, proof, sizeof proof);
-    memcpy(message + sizeof proof, command, textSize);
-    lobby.SendLobbyMessage(LobbyMessage::Command, {message, u32(sizeof proof) + textSize});
+    CommandRequest request = {.mHost = lobby.GetHostUser(), .mChallenge = challenge.mChallenge};
+    CopyWideStringBounded(request.mText, command, std::size(request.mText));
+    CommandMessage message;
+    memcpy(message.mText, request.mText, sizeof message.mText);
+    if (ProvePassword(GetPasswordBytes(), challenge.mLock, GetMessageBytes(request), message.mProof))
+    {
+        lobby.SendLobbyMessage(LobbyMessage::Command, GetMessageBytes(message));
+    }
     command[0] = 0;
 }
 
@@ -223,7 +255,7 @@ bool SendRemoteCommand(Lobby &lobby, const char16_t *command)
 
 void HandleRemoteConsoleMessage(Lobby &lobby, LobbyMessage type, Span<const u8> data, const LobbyMember *sender)
 {
-    u32 challenge;
+    ChallengeMessage challenge;
     char16_t text[kConsoleLineSize];
     if (sender && type == LobbyMessage::CommandWanted)
     {
@@ -262,21 +294,19 @@ void UpdateRemoteConsole(Lobby &lobby)
     RunAcceptedCommands(lobby);
 }
 
-static bool RunRcon(const char16_t *command, bool noArgument, bool showHelp)
+static bool RunRcon(const char16_t *command, bool)
 {
-    if (noArgument || showHelp)
-    {
-        ConsolePrintLine(u"Executes the command on the server, provided you have set the");
-        ConsolePrintLine(u"Rcon.Password variable first.");
-        return true;
-    }
     return SendRemoteCommand(GetLobby(), command);
 }
 
 void RegisterRemoteConsole()
 {
     const ConsolePermissionScope scope(kConsoleInputLine);
-    RegisterRawTextCommand(u"Rcon", RunRcon);
+    RegisterRawTextCommand(
+        u"Rcon",
+        RunRcon,
+        "Executes the command on the server, provided you have set the\nRcon.Password variable first.")
+        ->mNeedsArgument = true;
     RegisterStringVariable(u"Rcon.Password", sPassword, std::size(sPassword))->mSecret = true;
 }
 }

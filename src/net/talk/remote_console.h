@@ -2,7 +2,8 @@
 
 // "Rcon COMMAND" runs a line of the console on the host of the game, and shows here what it prints there. Both must
 // have the same "Rcon.Password". The password is never sent: the host issues a number, valid once and for 2 seconds,
-// and the player's machine proves that it knows the password by a digest of number, password and command.
+// and the player's machine proves that it knows the password (platform/system/password_proof.h). The proof holds for
+// that number, command and host only.
 //
 //     player                             host
 //     CommandWanted ->                   <- CommandChallenge

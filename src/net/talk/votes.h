@@ -41,6 +41,10 @@ struct VoteTarget
     u32 mUnused2 = 0;
 };
 
+VoteTarget MakeVoteTarget(const LobbyMember &member);
+
+inline constexpr u32 kTimeBetweenCalls = 70; // seconds between two calls by one player
+
 class Votes
 {
 public:

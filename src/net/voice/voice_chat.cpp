@@ -246,7 +246,8 @@ VoiceChat::Talker *VoiceChat::AddTalker(u64 user)
 void VoiceChat::OnPeerMessage(u64 sender, u16, Span<const u8> data)
 {
     SpeechHeader header;
-    if (data.mCount <= sizeof header || (mIsMuted && mIsMuted(sender)))
+    if (data.mCount <= sizeof header || (mIsMuted && mIsMuted(sender)) ||
+        !mHeard.Take(sender, mPeers.GetNode().GetNow()))
     {
         return;
     }

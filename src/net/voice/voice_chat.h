@@ -6,6 +6,7 @@
 // Main thread.
 
 #include "audio/engine/sound_voice.h"
+#include "core/time/rate_limit.h"
 #include "net/peers/peers.h"
 #include "net/voice/speech_gate.h"
 
@@ -63,5 +64,6 @@ private:
     u32 mLastSent = 0; // milliseconds
 
     DynamicArray<Talker *> mTalkers;
+    RateLimit mHeard{100, 20}; // speech takes time to decode
 };
 }

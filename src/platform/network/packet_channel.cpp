@@ -3,6 +3,7 @@
 #include "core/cipher/byte_hash.h"
 #include "core/memory/aligned.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -196,8 +197,9 @@ u32 PacketChannel::RemoveStored(u16 number, u32 now)
 /// Packets that left before one that has arrived are most likely lost, unless they may only have been overtaken.
 void PacketChannel::TakeAcknowledgements(Span<const u8> payload, u32 now)
 {
+    const u32 end = std::min(payload.mCount, 4 + 2 * kPendingAcknowledgements); // a program could send thousands
     u32 latest = 0;
-    for (u32 place = 4; place + 2 <= payload.mCount; place += 2)
+    for (u32 place = 4; place + 2 <= end; place += 2)
     {
         const u32 order = RemoveStored(ReadWord(payload.mData + place), now);
         latest = order > latest ? order : latest;

@@ -173,12 +173,8 @@ u32 GetSupersamplingLevel()
     return scale >= kScales[2] ? 2 : scale >= kScales[1] ? 1 : 0;
 }
 
-bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp)
+bool SupersamplingCommand(i32 level, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls SuperSampling setting.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"Supersampling: %s", kLevelNames[GetSupersamplingLevel()]);

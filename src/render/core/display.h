@@ -17,7 +17,7 @@ bool SetSupersamplingLevel(u32 level); ///< level: 0 to 2, for the scales above.
 u32 GetSupersamplingLevel();
 
 /// Handler of the console command.
-bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp);
+bool SupersamplingCommand(i32 level, bool noArgument);
 
 /// Adds a function that is called after the targets were recreated, in the order of adding. Null is ignored.
 void AddResizeListener(void (*listener)());

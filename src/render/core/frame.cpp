@@ -158,7 +158,10 @@ void EndFramePass()
     if (gContext)
     {
         RunSteps(kDrawingSteps);
-        IsPictureMade() ? EndRenderFrame() : void();
+        if (IsPictureMade())
+        {
+            EndRenderFrame();
+        }
         RunSteps(kEndSteps);
     }
     LeaveRenderLock();

@@ -79,12 +79,8 @@ static bool CheckLevel(i32 level, Span<const char *const> names, const char *opt
     return isValid;
 }
 
-static bool GammaCommand(f32 setting, bool noArgument, bool showHelp)
+static bool GammaCommand(f32 setting, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls gamma setting.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"Gamma: %f", gGraphicsOptions.mGammaSetting);
@@ -93,12 +89,8 @@ static bool GammaCommand(f32 setting, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool LodMultiplierCommand(f32 multiplier, bool noArgument, bool showHelp)
+static bool LodMultiplierCommand(f32 multiplier, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls LOD setting.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"LOD: %f", gGraphicsOptions.mLodMultiplier);
@@ -107,12 +99,8 @@ static bool LodMultiplierCommand(f32 multiplier, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool TextureDetailCommand(i32 level, bool noArgument, bool showHelp)
+static bool TextureDetailCommand(i32 level, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls maximum texture size.");
-    }
     if (!noArgument)
     {
         if (!CheckLevel(level, kTextureDetailNames, "texture detail"))
@@ -124,13 +112,9 @@ static bool TextureDetailCommand(i32 level, bool noArgument, bool showHelp)
     return ConsolePrint(u"Texture detail: %s", kTextureDetailNames[GetTextureDetail()]);
 }
 
-static bool StreamingMemoryCommand(i32 megabytes, bool noArgument, bool showHelp)
+static bool StreamingMemoryCommand(i32 megabytes, bool noArgument)
 {
     constexpr u32 kMostMegabytes = ~0u >> kMegabyteShift; // more would wrap round to a small limit
-    if (showHelp)
-    {
-        return ConsolePrint(u"Sets the streaming texture limit in megabytes.");
-    }
     const u32 bytes = std::min(static_cast<u32>(megabytes), kMostMegabytes) << kMegabyteShift;
     if (!noArgument && bytes != GetStreamingBudget())
     {
@@ -139,12 +123,8 @@ static bool StreamingMemoryCommand(i32 megabytes, bool noArgument, bool showHelp
     return ConsolePrint(u"Texture Memory: %d MB", GetStreamingBudget() >> kMegabyteShift);
 }
 
-static bool AnisotropyCommand(i32 samples, bool noArgument, bool showHelp)
+static bool AnisotropyCommand(i32 samples, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls anisotropic filtering.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"Max anisotropy: %u", gGraphicsOptions.mMaxAnisotropy);
@@ -153,12 +133,8 @@ static bool AnisotropyCommand(i32 samples, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool ShadowDetailCommand(i32 level, bool noArgument, bool showHelp)
+static bool ShadowDetailCommand(i32 level, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls shadow detail.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"Shadow detail: %s", kShadowDetailNames[gGraphicsOptions.mShadowDetail]);
@@ -171,12 +147,8 @@ static bool ShadowDetailCommand(i32 level, bool noArgument, bool showHelp)
     return true;
 }
 
-static bool AADetailCommand(i32 level, bool noArgument, bool showHelp)
+static bool AADetailCommand(i32 level, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls FXAA quality.");
-    }
     if (!noArgument)
     {
         if (!CheckLevel(level, kAntiAliasingNames, "FXAA quality"))
@@ -188,12 +160,8 @@ static bool AADetailCommand(i32 level, bool noArgument, bool showHelp)
     return ConsolePrint(u"FXAA quality: %s", kAntiAliasingNames[gGraphicsOptions.mAntiAliasing]);
 }
 
-static bool VSyncCommand(bool isOn, bool noArgument, bool showHelp)
+static bool VSyncCommand(bool isOn, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Controls v-sync.");
-    }
     if (noArgument)
     {
         return ConsolePrint(u"V-sync: %s", gGraphicsOptions.mUseVSync ? "on" : "off");
@@ -215,14 +183,19 @@ void RegisterGraphicsOptionVariables()
     RegisterBoolVariable(u"Render.GraphicsOptions.UseSSAO", &options.mUseSSAO);
     RegisterBoolVariable(u"Render.GraphicsOptions.UseComputeShaders", &options.mUseComputeShaders);
     RegisterIntVariable(u"Render.GraphicsOptions.ShadowFiltering", &options.mShadowFiltering, 0, kMostShadowFiltering);
-    RegisterFloatCommand(u"Render.GraphicsOptions.Gamma", GammaCommand);
-    RegisterFloatCommand(u"Render.GraphicsOptions.LODMultiplier", LodMultiplierCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.SuperSampling", SupersamplingCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.MaxTextureSize", TextureDetailCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.SetStreamingTextureMemory", StreamingMemoryCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.MaxAnisotropy", AnisotropyCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.ShadowDetail", ShadowDetailCommand);
-    RegisterUnsignedCommand(u"Render.GraphicsOptions.AADetail", AADetailCommand);
-    RegisterBoolCommand(u"Render.GraphicsOptions.UseVSync", VSyncCommand);
+    RegisterFloatCommand(u"Render.GraphicsOptions.Gamma", GammaCommand, "Controls gamma setting.");
+    RegisterFloatCommand(u"Render.GraphicsOptions.LODMultiplier", LodMultiplierCommand, "Controls LOD setting.");
+    RegisterUnsignedCommand(
+        u"Render.GraphicsOptions.SuperSampling", SupersamplingCommand, "Controls SuperSampling setting.");
+    RegisterUnsignedCommand(
+        u"Render.GraphicsOptions.MaxTextureSize", TextureDetailCommand, "Controls maximum texture size.");
+    RegisterUnsignedCommand(u"Render.GraphicsOptions.SetStreamingTextureMemory",
+                            StreamingMemoryCommand,
+                            "Sets the streaming texture limit in megabytes.");
+    RegisterUnsignedCommand(
+        u"Render.GraphicsOptions.MaxAnisotropy", AnisotropyCommand, "Controls anisotropic filtering.");
+    RegisterUnsignedCommand(u"Render.GraphicsOptions.ShadowDetail", ShadowDetailCommand, "Controls shadow detail.");
+    RegisterUnsignedCommand(u"Render.GraphicsOptions.AADetail", AADetailCommand, "Controls FXAA quality.");
+    RegisterBoolCommand(u"Render.GraphicsOptions.UseVSync", VSyncCommand, "Controls v-sync.");
 }
 }

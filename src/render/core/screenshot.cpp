@@ -78,12 +78,8 @@ void SaveDueScreenshot()
     }
 }
 
-static bool GrabScreenshotCommand(bool showHelp)
+static bool GrabScreenshotCommand()
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"Grabs a screenshot and saves it into '\\sshots\\' folder");
-    }
     if (GetConsolePanel().mHeight > 0)
     {
         // The last picture may show the console. The next one is drawn without it. An extra one would lack fire and
@@ -97,6 +93,7 @@ static bool GrabScreenshotCommand(bool showHelp)
 void RegisterScreenshotCommand()
 {
     const ConsolePermissionScope scope(kConsoleEveryone);
-    RegisterCommand(u"Render.GrabScreenshot", GrabScreenshotCommand);
+    RegisterCommand(
+        u"Render.GrabScreenshot", GrabScreenshotCommand, "Grabs a screenshot and saves it into '\\sshots\\' folder");
 }
 }

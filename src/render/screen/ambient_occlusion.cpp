@@ -33,10 +33,10 @@ struct SSAOConstants
 static SSAOConstants sConstants;
 static SsaoMode sMode;
 
-static bool SsaoModeCommand(bool forward, bool noArgument, bool showHelp)
+static bool SsaoModeCommand(bool forward, bool noArgument)
 {
     static constexpr const char *kNames[] = {"OFF", "SSAO_ON", "SSAO_OPAQUE"};
-    return StepConsoleMode(sMode, kNames, forward, noArgument || showHelp);
+    return StepConsoleMode(sMode, kNames, forward, noArgument);
 }
 
 void RegisterSsaoVariables()

@@ -32,11 +32,11 @@ struct RMLAAGlobals
 
 static MlaaMode sMode;
 
-static bool MlaaModeCommand(bool forward, bool noArgument, bool showHelp)
+static bool MlaaModeCommand(bool forward, bool noArgument)
 {
     static constexpr const char *kNames[] = {
         "OFF", "NORMAL", "SHOW_EDGES", "SHOW_ZSHAPES_BLURMAP", "SHOW_SIMPLESHAPES_BLURMAP", "SHOW_FINALBLURMAP"};
-    const bool asks = noArgument || showHelp;
+    const bool asks = noArgument;
     if (asks && !IsMlaaSelected() && sMode != MlaaMode::Off)
     {
         return ConsolePrint(u"Disabled in Kovra_PC_GraphicsOptions");

@@ -61,14 +61,14 @@ void ResetLastingStatistics()
     SaveProfile();
 }
 
-static bool PrintIsReady(bool showHelp)
+static bool PrintIsReady()
 {
-    return showHelp || ConsolePrint(u"1"); // they are read before anybody can ask
+    return ConsolePrint(u"1"); // they are read before anybody can ask
 }
 
-static bool Reset(bool showHelp)
+static bool Reset()
 {
-    showHelp ? void() : ResetLastingStatistics();
+    ResetLastingStatistics();
     return true;
 }
 

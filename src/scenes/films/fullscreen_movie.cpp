@@ -85,27 +85,13 @@ void FinishFullscreenMovie()
 
 static bool IsSkipControlDown()
 {
-    constexpr u32 kPads = 4;
-    constexpr u32 kPadButtons[] = {8, 0};
-    constexpr u32 kMouseButton = 256;
-    for (const u32 key : {u32(kKeyEscape), u32(kKeySpace), kMouseButton, u32(kKeyReturn)})
+    bool isDown = IsInputButtonDown(kKeyboardMouse, kKeyEscape) || IsInputButtonDown(kKeyboardMouse, kKeySpace) ||
+                  IsInputButtonDown(kKeyboardMouse, kKeyReturn) || IsInputButtonDown(kKeyboardMouse, kMouseButton1);
+    for (u32 pad = kFirstPad; pad < kInputDeviceCount; ++pad)
     {
-        if (IsInputButtonDown(kKeyboardMouse, key))
-        {
-            return true;
-        }
+        isDown = isDown || IsInputButtonDown(pad, kPadStart) || IsInputButtonDown(pad, kPadA);
     }
-    for (u32 pad = 1; pad <= kPads; ++pad)
-    {
-        for (const u32 button : kPadButtons)
-        {
-            if (IsInputButtonDown(pad, button))
-            {
-                return true;
-            }
-        }
-    }
-    return false;
+    return isDown;
 }
 
 /// It ends when he lets go, so that the game doesn't take the key for its own.
@@ -200,13 +186,8 @@ static void ReadWord(const char *word, FullscreenMovie &movie)
     }
 }
 
-static bool PlayByConsole(const char16_t *argument, bool noArgument, bool showHelp)
+static bool PlayByConsole(const char16_t *argument, bool)
 {
-    if (showHelp || noArgument)
-    {
-        return ConsolePrint(u"Play full-screen FMV <filename> : Play full-screen FMV (which blocks until "
-                            u"skipped/completed");
-    }
     char text[257] = "";
     for (u32 index = 0; index + 1 < sizeof(text) && argument[index]; ++index)
     {
@@ -249,7 +230,11 @@ static bool PlayMessageMovie(const EntityMessage &message)
 void StartFullscreenMovies()
 {
     sRequest = {};
-    RegisterRawTextCommand(u"GUIMenu.FMV.PlayFullscreen", PlayByConsole);
+    RegisterRawTextCommand(
+        u"GUIMenu.FMV.PlayFullscreen",
+        PlayByConsole,
+        "Play full-screen FMV <filename> : Play full-screen FMV (which blocks until skipped/completed")
+        ->mNeedsArgument = true;
     SetEngineMessageHandler(MessageId::PlayFullScreenFilm, PlayMessageMovie);
 }
 }

@@ -58,19 +58,15 @@ public:
 };
 }
 
-static bool SetHasThreatCommand(bool value, bool noArgument, bool showHelp)
+static bool SetHasThreatCommand(bool value, bool noArgument)
 {
-    if (showHelp)
-    {
-        return ConsolePrint(u"AI.Actor.SetHasThreat");
-    }
     sHasThreat = noArgument ? sHasThreat : value;
     return ConsolePrint(u"Has Threat: %ls", sHasThreat ? u"On" : u"Off");
 }
 
 void RegisterThreatSwitch()
 {
-    RegisterBoolCommand(u"AI.Actor.SetHasThreat", SetHasThreatCommand);
+    RegisterBoolCommand(u"AI.Actor.SetHasThreat", SetHasThreatCommand, "AI.Actor.SetHasThreat");
 }
 
 const NodeType kHasThreatNodeType{

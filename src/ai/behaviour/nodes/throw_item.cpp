@@ -6,6 +6,7 @@
 #include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -57,7 +58,7 @@ bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector
     // best.
     for (const f32 turn : {0.0f, 9.0f, -9.0f, 18.0f, -18.0f})
     {
-        const f32 yaw = std::atan2(way.x, way.z) + turn * kDegree;
+        const f32 yaw = GetHeading(way) + turn * kDegree;
         for (f32 pitch = kSteepest; pitch >= kFlattest && distance > 0; pitch -= kStep)
         {
             const f32 angle = pitch * kDegree;

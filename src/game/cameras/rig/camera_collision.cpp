@@ -3,6 +3,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
 #include "game/objects/physical_object.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
@@ -96,7 +97,8 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     constexpr f32 kAngles[] = {0.03f, 0.08f, 0.15f, 0.24f, 0.35f, 0.47f, 0.6f};
     constexpr f32 kSlope = 2.5f; // metres a radian
     const ActorClient &character = subject.mCharacter;
-    const f32 chin = character.IsProne() ? 0.3f : character.IsCrouched() ? 1 : 1.55f; // above what he vaults
+    const bool isVaulting = character.GetCurrentMoveKind() == MoveKind::Vault; // his position is in the wall
+    const f32 chin = character.IsProne() ? 0.3f : character.IsCrouched() && !isVaulting ? 1 : 1.55f;
     const Vector3 head = subject.mPosition + kWorldUp * chin;
     const Vector3 wanted = focus;
     focus = head + SweepCamera(character, head, {0, wanted.y - head.y, 0}, kFocusRadius);
@@ -138,9 +140,8 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
-void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wantedFocus, const Vector3 &camera)
+void ThirdPersonCamera::PlaceCamera(const Subject &subject, Vector3 focus, const Vector3 &camera)
 {
-    Vector3 focus = wantedFocus;
     const ProbedPath path = ProbeCameraPath(subject, focus, camera);
     mCameraDistance = mSnap ? path.mDistance : mCameraDistance;
     SmoothCameraDistance(focus, path);

@@ -280,7 +280,7 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
         const Vector3 shift = IsRaised(character) ? framing.mRaisedShift : Vector3();
         return {{framing.mAimOffset + shift, framing.mAimPivot, framing.mCoverFocus}};
     }
-    if (character.GetCurrentMoveKind() == i32(MoveKind::Fall))
+    if (character.GetCurrentMoveKind() == MoveKind::Fall)
     {
         const Vector3 dip = {0, mFallHeight, 0};
         return {{framing.mStandOffset + dip, framing.mStandPivot + dip, framing.mStandFocus + dip}};

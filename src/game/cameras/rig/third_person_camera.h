@@ -178,7 +178,7 @@ protected:
     void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
     ProbedPath ProbeCameraPath(const Subject &subject, Vector3 &focus, const Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
-    void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
+    void PlaceCamera(const Subject &subject, Vector3 focus, const Vector3 &camera);
 
     f32 mCameraDistance = 0; // from the focus
     f32 mTransitionTime = 0, mTransitionDuration = 0;

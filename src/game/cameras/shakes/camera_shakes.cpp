@@ -347,24 +347,14 @@ static bool HandleStop(const EntityMessage &message)
     return true;
 }
 
-static bool StartFromConsole(const char *name, bool noArgument, bool showHelp)
+static bool StartFromConsole(const char *name, bool)
 {
-    if (showHelp || noArgument)
-    {
-        ConsolePrint(u"Usage: Camera.Shake.Start <Shake Blueprint Name>");
-        return ConsolePrint(u"Starts a camera shake with Player 1 as the source");
-    }
     StartCameraShake(HashName(name), kFirstPlayer);
     return true;
 }
 
-static bool StopFromConsole(bool showHelp)
+static bool StopFromConsole()
 {
-    if (showHelp)
-    {
-        ConsolePrint(u"Usage: Camera.Shake.Stop");
-        return ConsolePrint(u"Stops all camera shakes started by Camera.Shake.Start");
-    }
     StopCameraShakesOfSource(kFirstPlayer);
     return true;
 }
@@ -376,7 +366,13 @@ void StartCameraShakes()
     sRandom = {};
     SetEngineMessageHandler(MessageId::StartCameraShake, HandleStart);
     SetEngineMessageHandler(MessageId::StopCameraShake, HandleStop);
-    RegisterTextCommand(u"Camera.Shake.Start", StartFromConsole);
-    RegisterCommand(u"Camera.Shake.Stop", StopFromConsole);
+    RegisterTextCommand(
+        u"Camera.Shake.Start",
+        StartFromConsole,
+        "Usage: Camera.Shake.Start <Shake Blueprint Name>\nStarts a camera shake with Player 1 as the source")
+        ->mNeedsArgument = true;
+    RegisterCommand(u"Camera.Shake.Stop",
+                    StopFromConsole,
+                    "Usage: Camera.Shake.Stop\nStops all camera shakes started by Camera.Shake.Start");
 }
 }

@@ -96,7 +96,7 @@ static bool IsInMoveOf(const ActorClient &character, std::initializer_list<MoveK
 {
     for (const MoveKind kind : kinds)
     {
-        if (character.GetCurrentMoveKind() == static_cast<i32>(kind))
+        if (character.GetCurrentMoveKind() == kind)
         {
             return true;
         }

@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/random.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
@@ -219,8 +220,7 @@ bool GameMove::TickAnimation(f32 time)
 EntityId GameMove::FindCarrier() const
 {
     const ActorClient &character = GetCharacter();
-    const PhysicsComponent *body = character.IsControlledByPlayer() ? character.GetPhysicsComponent() : nullptr;
-    return body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
+    return character.IsControlledByPlayer() ? FindBodyCarrier(character.GetPhysicsComponent()) : kNoEntity;
 }
 
 bool GameMove::GetPositionDelta(f32 time, Vector3 &outPosition)
@@ -241,10 +241,8 @@ bool GameMove::GetOrientationDelta(f32 time, Quaternion &outOrientation)
     const bool isOnTheWay = Move::GetOrientationDelta(time, outOrientation);
     if (const PhysicalObjectClient *carrier = FindPhysicalObjectClient(mCarrier))
     {
-        const auto getHeading = [](const MotionPlace &place)
-        {
-            const Vector3 ahead = RotateVector3ByQuaternion(place.mOrientation, {0, 0, 1});
-            return std::atan2(ahead.x, ahead.z);
+        const auto getHeading = [](const MotionPlace &place) {
+            return GetHeading(RotateVector3ByQuaternion(place.mOrientation, {0, 0, 1}));
         };
         const f32 turn = getHeading(GetBodyPlace(*carrier)) - getHeading(mCarrierPlace); // he stays upright
         outOrientation = QuaternionFromMatrix3(MatrixFromEulerAngles({0, turn, 0})) * outOrientation;

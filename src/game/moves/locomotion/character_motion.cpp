@@ -1,6 +1,7 @@
 #include "game/moves/locomotion/character_motion.h"
 
 #include "animation/character/animation_controller.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -72,11 +73,6 @@ static Vector3 Accelerate(Vector3 &velocity, const Vector3 &wanted, f32 time)
     }
     velocity += change * (most / length);
     return (before + velocity) * 0.5f;
-}
-
-static f32 GetHeading(const Vector3 &direction)
-{
-    return std::atan2(direction.x, direction.z);
 }
 
 /// Returns true if the body must turn to the look. A standing one starts at a large angle, then turns all the way.

@@ -320,12 +320,11 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
     {
         return;
     }
-    const i32 move = character.GetCurrentMoveKind();
+    const MoveKind move = character.GetCurrentMoveKind();
     if (character.IsInMove())
     {
-        const bool entersCover = move == i32(LocomotionAction::CoverEmerge) ||
-                                 move == i32(LocomotionAction::CoverToCover) ||
-                                 move == i32(LocomotionAction::EnterCover);
+        const bool entersCover =
+            move == MoveKind::CoverEmerge || move == MoveKind::CoverToCover || move == MoveKind::EnterCover;
         if (entersCover && controls.mPressesCover)
         {
             character.SetCharacterStance(Stance::None); // the move notices it, and ends

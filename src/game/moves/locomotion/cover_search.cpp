@@ -1,3 +1,4 @@
+#include "core/maths/heading_smoother.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -121,7 +122,7 @@ bool FindCoverWall(CharacterLocomotion &loco, bool aheadOnly)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
     const Vector3 chest = loco.mPosition + kWorldUp * (tuning.mCharacterHeight / 2);
-    const f32 ahead = std::atan2(loco.mModelForward.x, loco.mModelForward.z);
+    const f32 ahead = GetHeading(loco.mModelForward);
     constexpr i32 kMostWays = 64;
     const i32 ways = std::min(tuning.mCoverFanCount, kMostWays);
     const f32 step = 2 * kPi / static_cast<f32>(std::max(ways, 1));

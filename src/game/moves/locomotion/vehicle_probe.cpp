@@ -1,4 +1,5 @@
 #include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
@@ -74,9 +75,8 @@ static VehicleBoards FindBoards(const CharacterLocomotion &loco)
 static bool IsOnFastVehicle(const CharacterLocomotion &loco)
 {
     constexpr f32 kFast = 2; // metres per second
-    const PhysicsComponent *body = loco.GetOwner().GetPhysicsComponent();
-    const EntityId carrier = body ? FindBodyCarrier(body->GetBodyId()) : kNoEntity;
-    return IsVehicle(carrier) && Length3(FindPhysicalObjectClient(carrier)->GetVelocity()) > kFast;
+    const PhysicalObjectClient *vehicle = FindVehicleBelow(loco.GetOwner());
+    return vehicle && Length3(vehicle->GetVelocity()) > kFast;
 }
 
 void ProbeVehicle(CharacterLocomotion &loco)

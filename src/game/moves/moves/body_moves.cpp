@@ -30,8 +30,7 @@ static MotionPlace FindGrabPlace(const ActorClient &bearer, const Blueprint *int
                             read(InteractionAttribute::kOffsetY),
                             read(InteractionAttribute::kOffsetZ)};
     const Vector3 place = request.mPosition + ToWorld(body, offset);
-    const PhysicsComponent *own = bearer.GetPhysicsComponent();
-    const bool isCarried = own && FindBodyCarrier(own->GetBodyId()) != kNoEntity;
+    const bool isCarried = FindBodyCarrier(bearer.GetPhysicsComponent()) != kNoEntity;
     return {isCarried ? Vector3{place.x, bearer.GetPosition().y, place.z} : FindGroundBelow(place),
             QuaternionFromMatrix3(body * MatrixFromEulerAngles({0, read(InteractionAttribute::kYaw) * kDegree, 0}))};
 }

@@ -1,4 +1,5 @@
 #include "animation/clip_tags.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
@@ -108,11 +109,6 @@ MovementTransitionMove::MovementTransitionMove(GameMoveManager &manager, NameHas
     mCanExitEarly = true;
     mIsInterruptible = mIsFree = true;
     mAnimation.mRerollsVariation = true;
-}
-
-static f32 GetHeading(const Vector3 &direction)
-{
-    return std::atan2(direction.x, direction.z);
 }
 
 bool MovementTransitionMove::Begin(const MoveRequestView &view)

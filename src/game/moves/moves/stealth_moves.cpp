@@ -119,7 +119,7 @@ void StealthKillMove::LetVictimGo()
 {
     ActorClient *victim = FindActorClient(mVictim);
     GetCharacter().mStealthKillVictim = mVictim = kNoEntity;
-    if (victim && victim->GetCurrentMoveKind() == static_cast<i32>(MoveKind::StealthKill) &&
+    if (victim && victim->GetCurrentMoveKind() == MoveKind::StealthKill &&
         victim->mStealthKillPartner == GetCharacter().GetId())
     {
         victim->GetMoveManager()->AbortCurrentMove();

@@ -1,5 +1,6 @@
 #include "game/moves/player/body_turn_limits.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
@@ -100,8 +101,8 @@ bool TestTurretTurnClear(const ActorClient &gunner, const TurretClient &turret, 
 static Vector3 TurnTowards(const Vector3 &from, const Vector3 &to)
 {
     constexpr f32 kPart = 0.26f; // radians
-    const f32 heading = std::atan2(from.x, from.z);
-    const f32 angle = std::remainder(std::atan2(to.x, to.z) - heading, 2 * kPi);
+    const f32 heading = GetHeading(from);
+    const f32 angle = std::remainder(GetHeading(to) - heading, 2 * kPi);
     const f32 next = heading + ClampValue(angle, -kPart, kPart);
     return {std::sin(next), 0, std::cos(next)};
 }
@@ -112,8 +113,7 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     const ActorClient &character = loco.GetOwner();
     loco.CacheLocomotionState();
     const Vector3 level = Normalised({direction.x, 0, direction.z});
-    if (Dot3(level, loco.mEntityForward) >= kArmsAlone ||
-        character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::ProneEdgeTurn))
+    if (Dot3(level, loco.mEntityForward) >= kArmsAlone || character.GetCurrentMoveKind() == MoveKind::ProneEdgeTurn)
     {
         return;
     }

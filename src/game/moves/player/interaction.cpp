@@ -98,7 +98,7 @@ void UpdatePlayerInteraction(PlayerController &controller, ActorClient &characte
     }
     else if (!wants && character.mIsReviving)
     {
-        const bool isInMove = character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::Resuscitation);
+        const bool isInMove = character.GetCurrentMoveKind() == MoveKind::Resuscitation;
         const bool isComplete = character.mIsReviveComplete && isInMove; // the move still asks for it
         character.SetReviving(false);
         character.mIsReviveComplete = isComplete;

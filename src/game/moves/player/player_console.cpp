@@ -17,10 +17,10 @@ bool gIsCameraFixed;
 static bool sShowsCamera;
 bool gUsesTeamChat;
 
-static bool Die(bool showHelp)
+static bool Die()
 {
     const PlayerObject *player = GetLocalPlayer();
-    if (!showHelp && player)
+    if (player)
     {
         KillCharacter(player->GetControlledEntity());
     }
@@ -28,22 +28,22 @@ static bool Die(bool showHelp)
 }
 
 /// Kills all other players. On the host only: nobody else may do that.
-static bool DieAll(bool showHelp)
+static bool DieAll()
 {
     EntityId others[3];
     GetOtherPlayerIds(others);
     for (const EntityId other : others)
     {
-        const PlayerInfo *info = showHelp || !RunsEntities() ? nullptr : GetPlayerInfos().FindClassInstance(other);
+        const PlayerInfo *info = !RunsEntities() ? nullptr : GetPlayerInfos().FindClassInstance(other);
         KillCharacter(info ? info->GetCharacter() : kNoEntity);
     }
-    return Die(showHelp);
+    return Die();
 }
 
-static bool AskForRespawn(bool showHelp)
+static bool AskForRespawn()
 {
     PlayerObject *player = GetLocalPlayer();
-    if (!showHelp && player)
+    if (player)
     {
         player->RequestRespawn(true);
     }

@@ -40,11 +40,6 @@ struct LookAngles
 };
 }
 
-static f32 GetHeading(const Vector3 &direction)
-{
-    return direction.x == 0 && direction.z == 0 ? 0 : std::atan2(direction.x, direction.z);
-}
-
 static LookAngles ReadAxes(const PlayerController &controller, PlayerAction up, PlayerAction right)
 {
     return {controller.ReadControllerInput(up), controller.ReadControllerInput(right)};

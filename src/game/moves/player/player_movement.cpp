@@ -185,13 +185,12 @@ static void LimitBySituation(const PlayerController &controller, const ActorClie
 static bool MoveInCover(PlayerController &controller, ActorClient &character, const Movement &move)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
-    const i32 kind = character.GetCurrentMoveKind();
-    if (!loco ||
-        (!character.HasStance(true) && kind != i32(MoveKind::EnterCover) && kind != i32(MoveKind::CoverToCover)))
+    const MoveKind kind = character.GetCurrentMoveKind();
+    if (!loco || (!character.HasStance(true) && kind != MoveKind::EnterCover && kind != MoveKind::CoverToCover))
     {
         return false;
     }
-    if (kind == i32(MoveKind::EnterCover))
+    if (kind == MoveKind::EnterCover)
     {
         controller.mSprint.mIsToggled = false; // he has arrived
     }

@@ -1,5 +1,6 @@
 #include "game/objects/vehicles/vehicle_gun.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "render/models/model_instance.h"
@@ -30,7 +31,7 @@ void VehicleGun::Follow(const Vector3 &aim, f32 time)
     }
     const Vector3 local = ToLocal(mOwner.GetOrientation(), aim);
     const bool isAimed = Dot3(aim, aim) > 0;
-    const f32 yaw = isAimed ? std::atan2(local.x, local.z) : 0;
+    const f32 yaw = isAimed ? GetHeading(local) : 0;
     const f32 pitch = isAimed ? std::atan2(-local.y, std::hypot(local.x, local.z)) : 0;
     const bool turnsAllRound = mMostYaw >= kPi;
     const f32 left =

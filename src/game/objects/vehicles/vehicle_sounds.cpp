@@ -2,11 +2,10 @@
 
 #include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
-#include "physics/nearby_bodies.h"
-#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -33,8 +32,7 @@ static f32 FindRevs(f32 speed)
 static bool IsLocalPlayerOn(const VehicleClient &vehicle)
 {
     const ActorClient *player = FindLocalPlayerActor();
-    const PhysicsComponent *body = player ? player->GetPhysicsComponent() : nullptr;
-    return body && FindBodyCarrier(body->GetBodyId()) == vehicle.GetId();
+    return player && FindVehicleBelow(*player) == &vehicle;
 }
 
 void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch)
