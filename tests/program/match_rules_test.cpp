@@ -328,8 +328,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(4.4f);
     ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn, and nobody can wait for the flag";
     EXPECT_TRUE(IsScreenFadeActive());
-    mGame.Wait(2);
-    EXPECT_NE(Ask(kNotice).find("flag"), std::string::npos) << "what to do in this turn";
+    EXPECT_TRUE(mGame.WaitUntil([this] { return Ask(kNotice).find("flag") != std::string::npos; })) << "what to do";
     gGameSettings.mFlags.mDefenceTime = 1;
     mGame.Wait(0.2f);
     gGameSettings.mFlags = {};
