@@ -21,7 +21,6 @@
 #include "frontend/screens/loading_page.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/open_pages.h"
-#include "physics/collision/static_world.h"
 #include "play/disconnect_reason.h"
 #include "play/flow_hooks.h"
 #include "play/game_rules.h"
@@ -152,17 +151,6 @@ static bool ArePlayersReady()
     return !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
 }
 
-/// Returns false, and prints why, if the level lacks files.
-static bool CanPlayLevel()
-{
-    if (IsLoadIncomplete())
-    {
-        return false;
-    }
-    const bool hasGround = !GetStaticWorld().mQuads.IsEmpty();
-    return hasGround || !ConsolePrint(u"The level has no ground: is one of its files missing?");
-}
-
 static void StepLoad()
 {
     NetworkSendStep();
@@ -170,7 +158,7 @@ static void StepLoad()
     {
         return;
     }
-    if (!CanPlayLevel())
+    if (IsLoadIncomplete())
     {
         NoteLevelFailure();
         EndLevel(DisconnectReason::None);

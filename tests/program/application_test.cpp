@@ -208,7 +208,6 @@ TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)
     std::ofstream("Envs/Foreign.pc") << "This is no level.";
     Files::copy_file(built / kFortFile, "Envs/Cut.pc");
     Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);
-    Files::create_symlink(built / kFortFile, "Envs/Fort.pc");
 
     Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
