@@ -163,14 +163,17 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Ends the game if it lacks its menus, or files without which levels look empty.
+/// Reports missing menus, and files without which levels look empty.
 static void CheckFiles()
 {
     constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
     if (IsLoadIncomplete() || !std::ranges::all_of(kNeeded, FileExists))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
-        EndWithFailure();
+        if (IsLoadIncomplete()) // without menus there is only a black screen
+        {
+            EndWithFailure();
+        }
     }
 }
 
