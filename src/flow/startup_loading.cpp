@@ -11,7 +11,6 @@
 #include "flow/handed_work.h"
 #include "flow/loading_screen.h"
 #include "platform/window/window.h"
-#include "play/program_state.h"
 #include "play/server_mode.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
@@ -163,17 +162,14 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Reports missing menus, and files without which levels look empty.
-static void CheckFiles()
+/// Reports missing menus and files without which levels look empty: the player would only see a black screen, or the
+/// sky.
+static void TellOfMissingFiles()
 {
     constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
-    if (IsLoadIncomplete() || !std::ranges::all_of(kNeeded, FileExists))
+    if (IsLoadIncomplete() || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
-        if (IsLoadIncomplete()) // without menus there is only a black screen
-        {
-            EndWithFailure();
-        }
     }
 }
 
@@ -199,7 +195,7 @@ static Step GetNextStep()
         {
             return sStep;
         }
-        CheckFiles();
+        TellOfMissingFiles();
         return Step::KeepScreen;
     case Step::KeepScreen:
         return EndScreen();

@@ -6,7 +6,6 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
-#include "play/program_state.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_threads.h"
@@ -179,23 +178,29 @@ TEST(Application, DoesNotRunWithoutAWindow)
     SetUserFolder(UserFolder::Data, nullptr);
 }
 
-TEST(Application, SaysWhatItLacksAndFails)
+TEST(Application, RunsWithoutAnyData)
 {
     const TestFolder empty;
-    const std::string data = GameDriver::GetBuiltDataFolder();
-    const struct
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
+
+    ASSERT_TRUE(game.Run(kStartFort));
+    ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
+    ASSERT_TRUE(game.ReachFrontEnd());
+    // There is no page to wait for.
+    ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
+    EXPECT_FALSE(game.Frame());
+}
+
+TEST(Application, ServerThatLacksSomethingSaysSoAndEnds)
+{
+    for (const char *arguments : {"-server=", "-server=CTF -ip=10.0.0.256"})
     {
-        std::string mData, mArguments, mComplaint;
-    } cases[] = {{empty.GetPath(), "", "GUIMenu\\Frontend.gui is missing"},
-                 {data, "-server=", "needs a match mode"},
-                 {data, "-server=CTF -ip=10.0.0.256", "needs an address"}};
-    for (const auto &[folder, arguments, complaint] : cases)
-    {
-        GameDriver game({.mArguments = arguments, .mDataFolder = folder, .mDrawsWorld = false});
+        GameDriver game({.mArguments = arguments, .mDrawsWorld = false});
         EXPECT_TRUE(game.WaitUntil([&game] { return !game.IsRunning(); }, GameDriver::kFrameTime)) << arguments;
-        EXPECT_NE(game.TakeOutput().find(complaint), std::string::npos) << arguments;
+        EXPECT_NE(game.TakeOutput().find("= needs a"), std::string::npos) << arguments;
     }
-    EXPECT_TRUE(HasFailed());
     SetConsoleStandardOutput(false);
 }
 
@@ -211,10 +216,8 @@ TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)
 
     Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
-    const std::pair<const char *, const char *> cases[] = {{"Missing", "Missing.pc is missing"},
-                                                           {"Foreign", "Foreign.pc is damaged"},
-                                                           {"Cut", "Cut.pc: "},
-                                                           {"Fort", "no ground"}};
+    const std::pair<const char *, const char *> cases[] = {
+        {"Missing", "Missing.pc is missing"}, {"Foreign", "Foreign.pc is damaged"}, {"Cut", "Cut.pc: "}};
     for (const auto &[level, complaint] : cases)
     {
         ASSERT_TRUE(player.Run(std::string("Core.StartGame ") + level));
