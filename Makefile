@@ -3,7 +3,7 @@
 # make launcher  starts the game from its launcher
 # make test      builds and runs the tests            PRESET=asan or tsan: with sanitizers
 # make pictures  takes new pictures of the missions for the menus
-# make films     records new films of the missions for the menus
+# make films     records films of the missions for the menus    ONLY=Fort_LVL01: one of them
 # make bench     measures speeds                      ONLY=containers: one group of scenes
 # make format    formats the sources
 #

@@ -35,7 +35,7 @@ namespace Kovra
 static void GiveUp(const char *reason)
 {
     ConsolePrint(u"%S", reason);
-    RequestApplicationState(ApplicationState::Quit);
+    EndWithFailure();
 }
 
 /// Returns true if "-ip=" has a value that is no address. The server would listen on all addresses.
@@ -78,7 +78,7 @@ static void OpenServerLobby()
     GetLobby().CreateLobby(options);
     if (GetLobby().GetError() != DisconnectReason::None)
     {
-        return GiveUp("No free port for the server");
+        return GiveUp("The server has no free port, or -ip= isn't an address of this computer");
     }
     const bool isLocal = GetOnlineNode().GetSettings().mThisMachineOnly;
     ConsolePrint(u"Server listening on port %u%S",

@@ -86,6 +86,16 @@ struct DominationRules
     i32 mCaptureTime = 10; // seconds
 };
 
+/// Rules of the modes with flags, in seconds.
+struct FlagRules
+{
+    bool operator==(const FlagRules &other) const = default;
+
+    f32 mRespawnTime = 5;   // until a dropped flag returns, and between two turns
+    i32 mDefenceTime = 180; // that a flag has to be defended
+    i32 mCaptureTime = 10;  // that the carrier has to hold it
+};
+
 /// Everything that a host decides about a game. Menus edit a copy, the lobby sends it to all players.
 struct HostSettings
 {
@@ -99,6 +109,7 @@ struct HostSettings
     u32 mMatchTimeLimit = 0;     // minutes, 0 for none
     GameRuleOptions mOptions;
     DominationRules mDomination;
+    FlagRules mFlags;
     char16_t mLobbyName[kTextSize] = u"";
     char16_t mPassword[kTextSize] = u"";
 };

@@ -8,10 +8,22 @@ namespace Kovra
 {
 static ApplicationState sState;
 static ApplicationState sRequestedState;
+static bool sHasFailed;
 
 void RequestApplicationState(ApplicationState state)
 {
     sRequestedState = state;
+}
+
+void EndWithFailure()
+{
+    sHasFailed = true;
+    RequestApplicationState(ApplicationState::Quit);
+}
+
+bool HasFailed()
+{
+    return sHasFailed;
 }
 
 ApplicationState GetApplicationState()

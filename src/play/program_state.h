@@ -19,6 +19,8 @@ enum class ApplicationState : i32
 };
 
 void RequestApplicationState(ApplicationState state);
+/// Ends the program, which then returns 1, so that the script or launcher that started it notices.
+void EndWithFailure();
 ApplicationState GetApplicationState();
 
 /// Returns to the menus, from a level or while one loads.
@@ -27,4 +29,5 @@ void ReturnToFrontEnd();
 // Only for the game flow
 ApplicationState GetRequestedApplicationState();
 void SetApplicationState(ApplicationState state);
+bool HasFailed();
 }

@@ -15,6 +15,7 @@
 #include "platform/system/process.h"
 #include "platform/window/scripted_input.h"
 #include "platform/window/window.h"
+#include "play/program_state.h"
 #include "play/server_mode.h"
 #include "program/startup_lists.h"
 #include "resources/files/content_packs.h"
@@ -183,6 +184,6 @@ i32 RunApplication(i32 argumentCount, char **arguments)
     {
     }
     StopApplication();
-    return 0;
+    return HasFailed();
 }
 }

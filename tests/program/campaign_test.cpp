@@ -135,18 +135,21 @@ TEST_P(CampaignMenuWith, MixesADifficulty)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
-/// Adds a fourth mission to the data in the working folder. There is no third one.
+/// Adds a fourth mission, for one player and for friends, to the data in the working folder. There is no third one.
 static void AddFourthMission()
 {
-    constexpr NameHash kLevels = HashName("MillLevels"), kMill = HashName("Mill");
-    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Text("Mission", "Mill_LVL04"),
-                                                 BlueprintAttributeData::Text("Environment", "Mill"),
-                                                 BlueprintAttributeData::Hash("gamemode", HashName("solo"))};
-    const BlueprintData mission = {kMill, 0, attributes};
-    const BlueprintCategoryData category = {kLevels, {&mission, 1}};
     ChunkFileWriter file;
-    WriteBlueprintsChunk(file, {&category, 1});
-    WriteLevelEntryChunk(file, {kMill, 0, kLevels, kMill});
+    for (const char *mode : {"solo", "coop_campaign"})
+    {
+        const NameHash name = HashName(mode);
+        const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Text("Mission", "Mill_LVL04"),
+                                                     BlueprintAttributeData::Text("Environment", "Mill"),
+                                                     BlueprintAttributeData::Hash("gamemode", name)};
+        const BlueprintData mission = {name, 0, attributes};
+        const BlueprintCategoryData category = {name, {&mission, 1}};
+        WriteBlueprintsChunk(file, {&category, 1});
+        WriteLevelEntryChunk(file, {name, 0, name, name});
+    }
     std::filesystem::create_directory("DLCData");
     ASSERT_TRUE(WriteDataFile("DLCData/Mill.mdat", file.Finish(), DataFileMode::Zlb));
 }
@@ -170,6 +173,12 @@ TEST(Campaign, GoesOnWithAndWithoutTheMissionsOfContentPacks)
     EXPECT_EQ(GetCampaignProgressIndex(true), 3u) << "he has played all that are left";
     NoteCampaignLevel(HashName("Fort_LVL01"));
     EXPECT_EQ(gPlayerProfile.mProgress.mFarthestAlone, kGone) << "the pack may come back";
+
+    gGameSettings.mIsCampaign = false;
+    gPlayerProfile.mProgress.mFarthestAlone = 0;
+    gPlayerProfile.mProgress.mFarthestTogether = HashName("Column_LVL02");
+    NoteCampaignLevel(HashName("Mill_LVL04"));
+    EXPECT_EQ(gPlayerProfile.mProgress.mFarthestTogether, HashName("Mill_LVL04"));
 }
 
 /// A challenge starts at the decisive part of the mission, and doesn't affect the campaign.

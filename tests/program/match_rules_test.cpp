@@ -10,7 +10,9 @@
 #include "entity/core/entity_lists.h"
 #include "flow/app_state.h"
 #include "flow/level_states.h"
+#include "frontend/hud/match_notices.h"
 #include "frontend/match/match_end.h"
+#include "frontend/match/mode_notices.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -40,6 +42,7 @@
 #include "physics/collision/ray_cast.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "play/screen_fade.h"
 #include "play/selected_level.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/page_checks.h"
@@ -54,6 +57,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kOther = kHostId + 1; // the second player
+constexpr char kNotice[] = "DV2.HUD.RenderGameModesNotifications";
 
 class MatchRules : public testing::Test
 {
@@ -321,11 +325,13 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_EQ(GetTeamScore(1 - defended), 1) << "he has held it";
     EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
     Put(kHostId + kOther - attacker, bases[1 - defended]);
-    mGame.Wait(5);
+    mGame.Wait(4.4f);
     ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn, and nobody can wait for the flag";
-    gFlagTuning.mDefenceTime = 1;
-    mGame.Wait(1.2f);
-    gFlagTuning = {};
+    EXPECT_TRUE(IsScreenFadeActive());
+    EXPECT_TRUE(mGame.WaitUntil([this] { return Ask(kNotice).find("flag") != std::string::npos; })) << "what to do";
+    gGameSettings.mFlags.mDefenceTime = 1;
+    mGame.Wait(0.2f);
+    gGameSettings.mFlags = {};
     EXPECT_EQ(GetTeamScore(1 - defended), 2) << "defended for long enough";
 
     gGameSettings.mMode = GameMode::Domination;
@@ -351,6 +357,10 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(3.3f);
     EXPECT_GE(GetTeamScore(0), before + 2);
     EXPECT_EQ(ownsZone(0), 1u);
+    ResetMatchNotices();
+    ResetModeNotices(); // as for a player who has just joined
+    mGame.Wait(1.2f);
+    EXPECT_EQ(Ask(kNotice), "\n") << "the zone was taken earlier";
     EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n");
     for (BaseEntity *entity : WalkEntities())
     {
@@ -733,6 +743,11 @@ TEST_F(MatchRules, EachRuleDoesWhatItSays)
         options.*shot.mRule = false;
     }
     EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 1u) << "in his career, too";
+    options.mFriendlyFire = true;
+    FindPlayerRecord(kHostId)->mScore.mScore = 3;
+    Kill(mate, kHostId);
+    EXPECT_EQ(GetScore(kHostId).mScore, 2) << "a friend costs a point";
+    options.mFriendlyFire = false;
     Renew(kHostId);
     mGame.Wait(1.5f); // he takes his weapon
     EXPECT_TRUE(GetOwn().IsInvulnerable()) << "he may look round";

@@ -72,10 +72,14 @@ TEST(RecordedFilms, DISABLED_Record)
 {
     const char *folder = std::getenv("FILMS");
     ASSERT_TRUE(folder) << "the folder that the data is built from";
+    const char *only = std::getenv("ONLY");
     for (const RecordedScene &row : kFilms)
     {
         const std::string path = std::string(folder).append("/").append(row.mFile).append(".ogv");
-        std::ofstream(path, std::ios::binary) << Record(row);
+        if (!only || std::string(only) == row.mFile)
+        {
+            std::ofstream(path, std::ios::binary) << Record(row);
+        }
     }
 }
 }

@@ -220,21 +220,6 @@ TEST(Menus, TheHostChangesTheGameOfAnOpenLobby)
         });
 }
 
-/// Types a line on the console.
-static void Enter(GameDriver &game, const std::string &line)
-{
-    constexpr size_t kCharactersPerFrame = 12;
-    game.PressKey(kKeyBackQuote);
-    game.Wait(0.2f);
-    for (size_t start = 0; start < line.size(); start += kCharactersPerFrame)
-    {
-        game.Type(line.substr(start, kCharactersPerFrame).c_str());
-    }
-    game.PressKey(kKeyReturn);
-    game.PressKey(kKeyBackQuote);
-    game.Wait(0.5f);
-}
-
 TEST(Menus, TheLobbyKeepsWhatItsHostHasTyped)
 {
     Program host({.mDrawsWorld = false});
@@ -246,8 +231,10 @@ TEST(Menus, TheLobbyKeepsWhatItsHostHasTyped)
                         Choose(game, Names::kMatchSettingsPage, "Create"));
             EXPECT_TRUE(game.WaitUntil([] { return GetLobby().IsLobbyActive(); }));
             game.Wait(1);
-            Enter(game, "Dravik2.Settings.GameType 11");
-            Enter(game, "Match.ScoreLimit 70");
+            game.Run("Dravik2.Settings.GameType 11");
+            game.Wait(0.1f);
+            game.Run("Match.ScoreLimit 70");
+            game.Wait(0.1f);
             EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings")); // which don't offer this mode
             EXPECT_TRUE(GoTo(game, Names::kMatchSettingsPage, "Respawn"));
             game.PressKey(kKeyRight);
@@ -306,6 +293,8 @@ static std::vector<std::string> Split(const GameLines &lines)
 static void ChangeEverything(GameDriver &game)
 {
     constexpr const char *kPage = Names::kMatchSettingsPage;
+    game.Run("Dravik2.Settings.GameTypes.CTF.FlagCaptureTime 30"); // on no page
+    gGameSettings.mDomination.mHasTotalDomination = 0;
     EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings"));
     for (const char *line :
          {"Mode", "Mode", "Map", "Players", "Time", "Score", "Respawn"}) // the first one without teams
@@ -429,7 +418,8 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
             {
                 return gGameSettings.mMode == GameMode::TeamDistanceKing &&
                        GetCurrentLevelName() == HashName("Fort_LVL01") && gGameSettings.mMatchTimeLimit == 1 &&
-                       gGameSettings.mOptions.mHeadShotsOnly;
+                       gGameSettings.mOptions.mHeadShotsOnly && gGameSettings.mFlags.mCaptureTime == 30 &&
+                       !gGameSettings.mDomination.mHasTotalDomination;
             }));
     }
     // Players on the pause page are told of a vote, and can answer there.

@@ -153,14 +153,8 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
         {
             EXPECT_TRUE(game.Run("Network.Chat.OutgoingMessage Last match today"));
             EXPECT_TRUE(game.Run("Network.Chat.ConsumeMessage"));
-        });
-    server.Do(
-        [](GameDriver &game)
-        {
-            for (const char *line : {"connect 10.0.0.7", "Core.HostMatch CTF"})
-            {
-                game.Run(line); // would leave its players behind
-            }
+            game.Run("connect 10.0.0.7");   // would put its players out
+            game.Run("Core.HostMatch CTF"); // would leave them behind
         });
     const auto knowsAll = [](GameDriver &game)
     { return GetMatchCountdown() > 10 && GetMatchCountdown() < 60 && Reads(game, "Last match today"); };
@@ -212,22 +206,6 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
     programs[3]->Do([](GameDriver &game) { game.Run("Network.Lobby.LeaveLobby"); });
     EXPECT_TRUE(RunUntil(
         programs, [&] { return server.Ask(isLimited); }, 2));
-}
-
-TEST(ServerPlay, WithoutAModeItSaysSoAndEnds)
-{
-    Program server({.mArguments = "-server=", .mDrawsWorld = false});
-    server.Do(
-        [](GameDriver &game)
-        {
-            while (game.Frame(0.1f) && GetFeSubState() != FeMainMenu)
-            {
-                GetFeSubState() == FeTitle ? game.PressKey(kKeyReturn) : void();
-            }
-            game.Wait(1);
-            EXPECT_FALSE(game.IsRunning());
-        });
-    EXPECT_NE(server.TakeOutput().find("needs a match mode"), std::string::npos);
 }
 
 TEST(ServerPlay, LockedServersAskCallersForThePassword)

@@ -3,6 +3,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/texts/spoken_texts.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "scenes/films/movie_subtitles.h"
@@ -52,6 +53,10 @@ void AddFilms(DataSet &data)
         lines.mFilm = HashName(path.c_str());
         for (const FilmLine &line : film.mLines)
         {
+            if (!IsSpokenText(line.mText))
+            {
+                std::fprintf(stderr, "The film %s has the subtitle %s, which isn't spoken\n", film.mFile, line.mText);
+            }
             lines.mEntries.GrowAndAppend({HashName(line.mText), line.mStart, line.mEnd});
         }
         subtitles.GrowAndAppend(std::move(lines));

@@ -4,9 +4,11 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "game/weapons/shot_score.h"
 #include "net/lobby/automatch_tuning.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
+#include "resources/levels/game_modes.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
@@ -97,8 +99,19 @@ static void AddAutomatchTuning(DataSet &data)
     data.AddBlueprint("Automatch", {kAutomatchTuningName, 0, {&fullTime, 1}});
 }
 
+/// A friend costs as much as a rival earns. In distance king that is the distance, about a hundred metres.
+static void AddTeamKillPenalties(DataSet &data)
+{
+    for (auto mode = kFirstMatchMode; mode <= kLastMatchMode; mode = static_cast<GameMode>(static_cast<i32>(mode) + 1))
+    {
+        const auto penalty = BlueprintAttributeData::Integer(kTeamKillPenalty, IsDistanceKingGameType(mode) ? 100 : 1);
+        data.AddBlueprint(kScoreCategory, {GetGameModeTraits(mode).mScoreRules, 0, {&penalty, 1}});
+    }
+}
+
 void AddMissions(DataSet &data)
 {
+    AddTeamKillPenalties(data);
     AddAutomatchTuning(data);
     AddHints(
         data, "Hints", {"Head", "Breath", "Wind", "Noise", "Powder", "Wounds", "Bottles", "Gold", "Bodies", "Silent"});

@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/texts/spoken_texts.h"
 #include "flow/campaign_menu.h"
 #include "flow/restarts.h"
 #include "frontend/match/page_names.h"
@@ -963,6 +964,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.Begins", {u"The match starts in", u"La partie commence dans", u"La partita comincia tra", u"Das Spiel beginnt in", u"La partida empieza en"}},
     {"Match.Return", {u"Respawn in", u"Réapparition dans", u"Rientri tra", u"Respawn in", u"Reapareces en"}},
     {"Match.PressToReturn", {u"Press any key to respawn", u"Appuyez sur une touche pour réapparaître", u"Premi un tasto per rientrare", u"Drücke eine Taste für den Respawn", u"Pulsa una tecla para reaparecer"}},
+    {"Flag.Defend", {u"Defend your flag!", u"Défendez votre drapeau\u202F!", u"Difendi la tua bandiera!", u"Verteidige deine Flagge!", u"¡Defiende tu bandera!"}},
+    {"Flag.Attack", {u"Take the flag and hold on to it!", u"Prenez le drapeau et gardez-le\u202F!", u"Prendi la bandiera e tienila!", u"Nimm die Flagge und halte sie!", u"¡Toma la bandera y consérvala!"}},
     {"Flag.HoldOn", {u"Hold on to the flag until the timer runs out!", u"Gardez le drapeau jusqu’à la fin du décompte\u202F!", u"Tieni la bandiera fino allo scadere del tempo!", u"Halte die Flagge, bis die Zeit um ist!", u"¡Conserva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Protect", {u"Protect the flag carrier until the timer runs out!", u"Protégez le porteur du drapeau jusqu’à la fin du décompte\u202F!", u"Proteggi chi porta la bandiera fino allo scadere del tempo!", u"Schütze den Träger der Flagge, bis die Zeit um ist!", u"¡Protege a quien lleva la bandera hasta que acabe el tiempo!"}},
     {"Flag.Eliminate", {u"Eliminate the flag carrier before the timer runs out!", u"Éliminez le porteur du drapeau avant la fin du décompte\u202F!", u"Elimina chi porta la bandiera prima che scada il tempo!", u"Schalte den Träger der Flagge aus, ehe die Zeit um ist!", u"¡Elimina a quien lleva la bandera antes de que acabe el tiempo!"}},
@@ -1282,6 +1285,11 @@ static consteval TextKey FindUntranslated()
     return key;
 }
 template struct Untranslated<FindUntranslated()>;
+
+bool IsSpokenText(const char *key)
+{
+    return std::ranges::any_of(kSpokenTexts, [&](const TextRow &row) { return std::string_view(row.mKey) == key; });
+}
 
 /// path: of the file in "Text", without the language.
 static void WriteTexts(DataSet &data, const char *path, const char *category, Span<const TextRow> rows)

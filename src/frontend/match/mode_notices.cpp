@@ -15,7 +15,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "game/match/flags.h"
 #include "game/match/match.h"
 #include "game/match/tags.h"
 #include "game/match/teams.h"
@@ -26,14 +25,18 @@
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
 #include "play/game_settings.h"
+#include "play/screen_fade.h"
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
 namespace
 {
+constexpr i32 kUnseen = -1; // owner of a zone of which nothing is known yet
+
 struct FlagSight
 {
     bool mIsAtHome = false, mIsLying = false;
@@ -49,6 +52,7 @@ struct FlagSight
 struct ModeView
 {
     FlagSight mFlags[kMatchTeams];
+    i32 mDefender = kNoTeam; // of AttackDefend
     i32 mTagsInHand = 0, mScore = 0, mTagAssists = 0;
     i32 mPoints[kMatchTeams] = {};
     i32 mZoneOwners[8] = {};   // by zone number
@@ -159,12 +163,28 @@ static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
     return true;
 }
 
+/// Tells the player what to do in the new turn.
+static void BeginTurn(i32 defender)
+{
+    constexpr u32 kBlack = 0xFF000000;
+    if (std::exchange(sView.mDefender, defender) != kNoTeam)
+    {
+        StartScreenFade(FadeMode::FromColour, 1, kBlack); // all have just been brought to their starts
+    }
+    const bool isOwn = GetPlayerTeam(GetLocalPlayerEntityId()) == defender;
+    PushMatchNotice({MatchNotice::Kind::Flag, kNoEntity, isOwn ? "Flag.Defend" : "Flag.Attack"});
+}
+
 static void UpdateFlagNotices()
 {
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         FlagSight now = LookForFlag(team);
         FlagSight &before = sView.mFlags[team];
+        if (HasTurns() && now.mIsAtHome && sView.mDefender != i32(team))
+        {
+            BeginTurn(i32(team));
+        }
         const bool isSame = now.mCarrier == before.mCarrier;
         now.mSince = isSame ? before.mSince : gFrameTimer.mGameClock;
         now.mCaptures = isSame ? before.mCaptures : CountCaptures(now.mCarrier);
@@ -190,7 +210,8 @@ bool GetModeTimeLeft(f32 &outSeconds)
     {
         if (HasTurns() && (flag.mCarrier != kNoEntity || flag.mIsLying))
         {
-            const f32 limit = flag.mIsLying ? gFlagTuning.mRespawnTime : static_cast<f32>(gFlagTuning.mCaptureTime);
+            const FlagRules &rules = gGameSettings.mFlags;
+            const f32 limit = flag.mIsLying ? rules.mRespawnTime : static_cast<f32>(rules.mCaptureTime);
             outSeconds = std::max(limit - (gFrameTimer.mGameClock - flag.mSince), 0.0f);
             return true;
         }
@@ -259,7 +280,7 @@ static void UpdateZoneNotices()
         {
             constexpr const char *kTaken[] = {"Zone.RedTakes", "Zone.BlueTakes"};
             const i32 owner = zone.GetOwner();
-            if (owner != before && owner < i32(kMatchTeams))
+            if (owner != before && before != kUnseen && owner < i32(kMatchTeams))
             {
                 Tell(static_cast<u32>(owner), kNoEntity, kTaken, GetPlayerTeam(GetLocalPlayerEntityId()) == owner);
             }
@@ -345,7 +366,7 @@ void ResetModeNotices()
 {
     sView = {};
     gMatchClocks = {};
-    std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kNoTeam);
+    std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kUnseen);
 }
 
 // Console commands for the pages

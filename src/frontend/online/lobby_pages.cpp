@@ -128,8 +128,8 @@ void FollowLobby()
     {
         DropConfirmBox(); // its question no longer applies
         ReplacePage(GetLobbyPageId(), menu);
-        // After a level the menu opens in this frame, too, so no page has the focus yet. Who has called a server from
-        // another lobby still has that one's menu.
+        // After a level the menu opens in this frame, too, so no page has the focus yet. After another lobby, that
+        // lobby's menu is open.
         for (const char *name : {Names::kMainMenuPage, Names::kCoopMenuPage, Names::kMatchMenuPage})
         {
             CloseMenuPage(HashName(name));

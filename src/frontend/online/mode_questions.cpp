@@ -7,7 +7,6 @@
 #include "frontend/online/page_commands.h"
 #include "frontend/online/server_settings.h"
 #include "frontend/online/setting_names.h"
-#include "game/match/flags.h"
 #include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -182,9 +181,9 @@ void RegisterModeQuestions()
     RegisterBoolVariable(SETTINGS("IsServer"), &gGameSettings.mIsHosting)->mReadOnly = true;
     RegisterBoolVariable(SETTINGS("IsSinglePlayer"), &gGameSettings.mIsCampaign)->mReadOnly = true;
     RegisterStoredGameSettingsVariables(gGameSettings, SETTINGS(""));
-    RegisterFloatVariable(SETTINGS("GameTypes.CTF.FlagRespawnTime"), &gFlagTuning.mRespawnTime, 1, 30);
-    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagDefenceTime"), &gFlagTuning.mDefenceTime, 60, 600);
-    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagCaptureTime"), &gFlagTuning.mCaptureTime, 3, 30);
+    RegisterFloatVariable(SETTINGS("GameTypes.CTF.FlagRespawnTime"), &gGameSettings.mFlags.mRespawnTime, 1, 30);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagDefenceTime"), &gGameSettings.mFlags.mDefenceTime, 60, 600);
+    RegisterIntVariable(SETTINGS("GameTypes.CTF.FlagCaptureTime"), &gGameSettings.mFlags.mCaptureTime, 3, 30);
     // Aliases
     RegisterBoolVariable(SETTINGS("FriendlyFireOn"), &options.mFriendlyFire);
     RegisterBoolVariable(u"Player.UseSpectatorCamera", &options.mSpectatorCam);

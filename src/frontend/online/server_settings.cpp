@@ -444,16 +444,15 @@ static bool ForRow(i32 row, bool noArgument)
     return !noArgument && row >= 0 && kPrint(row);
 }
 
-/// The last three modes are offered only while the host has one of them, which he has typed. Without its line the list
-/// would choose another.
+/// Lists the modes that can only be typed while the host has one of them: without its line, the list would choose
+/// another.
 static bool PrintModeOfList(i32 row)
 {
-    const i32 last =
-        IsAdversarialMenuActive() ? static_cast<i32>(kLastMatchMode) : static_cast<i32>(kFirstMatchMode) - 1;
+    const GameMode end = !IsAdversarialMenuActive()                    ? kFirstMatchMode
+                         : sPage.mEdited.mMode >= GameMode::Domination ? GameMode::Solo
+                                                                       : GameMode::Domination;
     const i32 mode = row + static_cast<i32>(GetFirstMode());
-    const bool isOffered =
-        static_cast<GameMode>(mode) != GameMode::Domination || sPage.mEdited.mMode >= GameMode::Domination;
-    return mode <= last && isOffered && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
+    return mode < static_cast<i32>(end) && ConsolePrintLine(GetGameTypeName(static_cast<GameMode>(mode)));
 }
 
 static bool PrintMap(const LevelEntry *level)

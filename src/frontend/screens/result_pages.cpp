@@ -45,12 +45,7 @@ static const LevelEntry *FindNextLevel()
 {
     const LevelList list = IsMultiplayerGame() ? LevelList::Campaign : LevelList::Solo;
     const i32 place = FindLevelIndex(GetCurrentLevelName(), list);
-    const LevelEntry *next = nullptr;
-    for (i32 later = place + 1; place >= 0 && !next && later < static_cast<i32>(kLevelsInList); ++later)
-    {
-        next = GetListedLevel(static_cast<u32>(later), list); // a number may be left out
-    }
-    return next;
+    return place >= 0 ? GetListedLevel(FindNextLevelIndex(place, list), list) : nullptr;
 }
 
 NameHash TakeNextLevelTogether()

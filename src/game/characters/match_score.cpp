@@ -43,9 +43,8 @@ static void CountDeath(PlayerInfoRecord *victim)
 
 static void PunishTeamKill(PlayerInfoRecord &killer)
 {
-    constexpr NameHash kPenalty = 0x4D1DA5E0;
     const Blueprint *rules = FindBlueprint(kScoreCategory, GetGameModeTraits(gGameSettings.mMode).mScoreRules);
-    const i32 penalty = std::abs(GetBlueprintInteger(rules, kPenalty, 0));
+    const i32 penalty = std::abs(GetBlueprintInteger(rules, kTeamKillPenalty, 0));
     killer.mScore.mScore = std::max(killer.mScore.mScore - penalty, 0);
 }
 

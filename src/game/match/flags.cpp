@@ -42,12 +42,9 @@ struct Turn
     f32 mTime = 0;  // seconds since it stood up
     f32 mHeld = 0;  // seconds that its carrier has had it
     f32 mPause = 0; // seconds until it stands up
-    bool mIsFirst = true;
 };
 Turn sTurn;
 }
-
-FlagTuning gFlagTuning;
 
 static bool TakesTurns()
 {
@@ -259,7 +256,7 @@ static void EndTurn()
         DestroyEntityAndNotify(*pickup);
     }
     flag.mPickup = flag.mCarrier = kNoEntity;
-    sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gFlagTuning.mRespawnTime, .mIsFirst = false};
+    sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gGameSettings.mFlags.mRespawnTime};
 }
 
 static void Capture(u32 team, Actor &carrier)
@@ -285,7 +282,7 @@ static void FollowCarrier(u32 team)
     }
     flag.mCarrierPlace = carrier->GetPosition();
     sTurn.mHeld += gFrameTimer.mScaledFrameTime;
-    if (TakesTurns() ? sTurn.mHeld >= static_cast<f32>(gFlagTuning.mCaptureTime)
+    if (TakesTurns() ? sTurn.mHeld >= static_cast<f32>(gGameSettings.mFlags.mCaptureTime)
                      : IsAtOwnBase(*carrier) && IsAtHome(sFlags[1 - team]))
     {
         Capture(team, *carrier);
@@ -308,14 +305,13 @@ static void WatchFlag(u32 team, const PickupObject &pickup)
         }
     }
     flag.mLyingTime += pickup.GetContent().mIsAtHome ? 0 : gFrameTimer.mScaledFrameTime;
-    if (flag.mLyingTime > gFlagTuning.mRespawnTime)
+    if (flag.mLyingTime > gGameSettings.mFlags.mRespawnTime)
     {
         BringHome(team);
     }
 }
 
-/// All begin a turn at their own starts. Otherwise nobody would be there to defend the flag, and a rival who waits at
-/// its base would have it at once.
+/// Lets everybody begin the turn at his own start. Otherwise a rival who waits at the base would have the flag at once.
 static void BringPlayersHome()
 {
     for (const PlayerInfo *player : GetPlayerInfos())
@@ -334,10 +330,11 @@ static void UpdateTurn()
     const PickupObject *pickup = FindFlag(flag);
     if (!pickup && flag.mCarrier == kNoEntity)
     {
+        const bool isFirst = sTurn.mPause <= 0;
         sTurn.mPause -= gFrameTimer.mScaledFrameTime;
         if (sTurn.mPause <= 0 && flag.mHasBase)
         {
-            if (!sTurn.mIsFirst)
+            if (!isFirst)
             {
                 BringPlayersHome();
             }
@@ -347,7 +344,7 @@ static void UpdateTurn()
     }
     sTurn.mTime += gFrameTimer.mScaledFrameTime;
     flag.mCarrier != kNoEntity ? FollowCarrier(sTurn.mTeam) : WatchFlag(sTurn.mTeam, *pickup);
-    if (IsAtHome(flag) && sTurn.mTime >= static_cast<f32>(gFlagTuning.mDefenceTime))
+    if (IsAtHome(flag) && sTurn.mTime >= static_cast<f32>(gGameSettings.mFlags.mDefenceTime))
     {
         AddTeamPoints(sTurn.mTeam, 1);
         EndTurn();

@@ -22,15 +22,6 @@ class PickupObject;
 /// Blueprints of the pickups, by team.
 inline constexpr NameHash kFlagPickups[] = {HashName("flag_red"), HashName("flag_blue")};
 
-/// In seconds. Set from the console.
-struct FlagTuning
-{
-    f32 mRespawnTime = 5;   // until a dropped flag returns, and between two turns
-    i32 mDefenceTime = 180; // that a flag has to be defended
-    i32 mCaptureTime = 10;  // that the carrier has to hold it
-};
-extern FlagTuning gFlagTuning;
-
 /// Chooses the bases and places the flags, if the mode has any. Call it when a match begins.
 void SpawnTurnObjectives();
 void UpdateTurnObjectives();

@@ -70,7 +70,9 @@ LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
     block.mWarmupTime = u8(options.mWarmupTime);
     block.mWindStrength = i8(options.mWindStrength);
     block.mRespawnTime = u8(options.mRespawnTime);
-    block.mSimulatedPlayers = options.mSimulatedPlayers;
+    block.mSimulatedPlayers = i8(options.mSimulatedPlayers);
+    block.mFlagRespawnTime = u8(gGameSettings.mFlags.mRespawnTime);
+    block.mFlagCaptureTime = u8(gGameSettings.mFlags.mCaptureTime);
     block.mScoreLimit = u32(options.mScoreLimit);
     block.mDifficulty = options.mDifficulty;
     block.mAiDifficulty = options.mAiDifficulty;
@@ -81,6 +83,8 @@ LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
         block.mSwitches |= options.*row.mOption ? u32(row.mBit) : 0;
     }
     block.mSwitches |= options.mSpectatorCam ? 0 : u32(LobbySettingsBlock::HasNoSpectatorCam);
+    block.mSwitches |=
+        gGameSettings.mDomination.mHasTotalDomination ? 0 : u32(LobbySettingsBlock::HasNoTotalDomination);
     return block;
 }
 
@@ -92,11 +96,14 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
         options.*row.mOption = (block.mSwitches & row.mBit) != 0;
     }
     options.mSpectatorCam = !(block.mSwitches & LobbySettingsBlock::HasNoSpectatorCam);
-    // Limited to what a host can choose in the menus
+    gGameSettings.mDomination.mHasTotalDomination = !(block.mSwitches & LobbySettingsBlock::HasNoTotalDomination);
+    // Limited to what a host can choose
     options.mWarmupTime = std::min<i32>(block.mWarmupTime, 30);
     options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);
     options.mRespawnTime = std::clamp<i32>(block.mRespawnTime, 2, 30);
-    options.mSimulatedPlayers = std::clamp(block.mSimulatedPlayers, 0, 4);
+    options.mSimulatedPlayers = std::clamp<i32>(block.mSimulatedPlayers, 0, 4);
+    gGameSettings.mFlags.mRespawnTime = f32(std::clamp<i32>(block.mFlagRespawnTime, 1, 30));
+    gGameSettings.mFlags.mCaptureTime = std::clamp<i32>(block.mFlagCaptureTime, 3, 30);
     options.mScoreLimit = i32(std::min(block.mScoreLimit, 9999u));
     options.mDifficulty = block.mDifficulty;
     options.mAiDifficulty = block.mAiDifficulty;

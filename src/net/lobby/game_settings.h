@@ -44,6 +44,7 @@ struct LobbySettingsBlock
         UsesSimulatedPlayers = 1u << 26,
         BalancesTeams = 1u << 27,
         HasFixedFlags = 1u << 28,
+        HasNoTotalDomination = 1u << 29,
         IsUndeadGame = 1u << 31,
     };
 
@@ -62,7 +63,9 @@ struct LobbySettingsBlock
     u8 mWarmupTime = 0; // seconds
     i8 mWindStrength = 0;
     u8 mRespawnTime = 0; // seconds
-    i32 mSimulatedPlayers = 0;
+    i8 mSimulatedPlayers = 0;
+    u8 mFlagRespawnTime = 0, mFlagCaptureTime = 0; // seconds
+    u8 mUnusedToo = 0;
     u32 mScoreLimit = 0;
     NameHash mDifficulty = 0;
     NameHash mAiDifficulty = 0;

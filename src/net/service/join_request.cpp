@@ -6,6 +6,7 @@
 #include "core/startup/command_line.h"
 #include "core/text/narrow_text.h"
 #include "core/text/wide_text.h"
+#include "play/program_state.h"
 #include "play/server_mode.h"
 
 #include <cstring>
@@ -120,6 +121,10 @@ void RegisterJoinCommand()
             if (!RequestDirectJoin(address))
             {
                 return ConsolePrintLines(kHelp);
+            }
+            if (GetApplicationState() == ApplicationState::InLevel)
+            {
+                return ConsolePrint(u"You join when you are back in the menus");
             }
             CloseConsole(false); // the menus show the progress, or ask for a password
             return true;

@@ -23,7 +23,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kPacks[] = {1};
+constexpr u32 kPacks[] = {1, 2, 3, 4};
 
 /// A list of files, enciphered from the digest on. The entries follow: the length of a path with its zero, the path.
 struct FileListHeader

@@ -51,6 +51,8 @@ struct GameModeTraits
     u32 mScoreStep = 1000;    // step in which the host changes the limit
     NameHash mScoreRules = 0; // blueprint with the scores for players' actions
 };
+/// Attribute of mScoreRules: points that a player loses by killing a friend.
+inline constexpr NameHash kTeamKillPenalty = 0x4D1DA5E0;
 /// Returns empty traits for Unknown.
 const GameModeTraits &GetGameModeTraits(GameMode mode);
 

@@ -1,8 +1,7 @@
 #pragma once
 
-// Levels of content packs can come with a header file, "ENVS\...\*.hdr", which holds the data that blueprints hold for
-// the game's own levels. Code that displays a level looks for its header first, by the hash that is also the name of
-// its blueprint.
+// Levels of content packs can come with a header file, "ENVS\...\*.hdr". Only the HUD's map uses it, for its area. To
+// be in the menus, these levels need an entry and a blueprint too (level_catalogue.h).
 //
 // LoadEnvironmentHeaders (files/content_packs.h) loads the files. Main thread.
 

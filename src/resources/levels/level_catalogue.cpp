@@ -217,6 +217,16 @@ i32 FindLevelIndex(NameHash levelName, LevelList list)
     return -1;
 }
 
+u32 FindNextLevelIndex(i32 place, LevelList list)
+{
+    u32 next = static_cast<u32>(place + 1);
+    while (next < kLevelsInList && !GetListedLevel(next, list))
+    {
+        ++next;
+    }
+    return next;
+}
+
 const LevelEntry *FindLevelEntry(NameHash levelName)
 {
     for (const LevelEntry &level : sLevels)

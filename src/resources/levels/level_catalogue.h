@@ -10,8 +10,7 @@
 //     dialogue       hash    event of the briefing as it is spoken
 //     challenge      hash    key of a text: what of it can be played alone; without one, nothing
 //
-// Levels of content packs may have a header instead (header_levels.h). Levels that aren't listed can still be played by
-// their path.
+// Levels that aren't listed can still be played by their path.
 //
 //     StartLevelCatalogue(); // start-up
 //     BuildLevelLists();     // when the common files are loaded
@@ -79,6 +78,8 @@ const LevelEntry *GetListedLevel(u32 place, LevelList list);
 NameHash GetLevelNameHash(u32 place, LevelList list);
 /// Returns -1 if the level isn't in the list.
 i32 FindLevelIndex(NameHash levelName, LevelList list);
+/// Returns the place of the next level after `place`, as numbers may be left out. kLevelsInList if there is none.
+u32 FindNextLevelIndex(i32 place, LevelList list);
 
 /// Finds a single-player level. Returns null if there is none of that name.
 const LevelEntry *FindLevelEntry(NameHash levelName);

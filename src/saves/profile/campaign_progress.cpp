@@ -14,11 +14,9 @@ namespace Kovra
 static i32 FindFarthestIndex(NameHash level, LevelList list)
 {
     i32 place = FindLevelIndex(level, list);
-    if (place < 0 && level != 0)
+    for (i32 last = kLevelsInList - 1; place < 0 && level != 0 && last >= 0; --last)
     {
-        for (place = kLevelsInList - 1; place >= 0 && !GetListedLevel(static_cast<u32>(place), list); --place)
-        {
-        }
+        place = GetListedLevel(static_cast<u32>(last), list) ? last : place;
     }
     return place;
 }
@@ -38,9 +36,11 @@ static void NoteLevelTogether(CampaignProgress &progress, NameHash level)
     progress.mLastTogether = level;
     const i32 place = FindLevelIndex(level, LevelList::Campaign);
     const i32 farthest = std::max(FindFarthestIndex(progress.mFarthestTogether, LevelList::Campaign), 0);
-    const i32 nextAlone = std::max(FindFarthestIndex(progress.mFarthestAlone, LevelList::Solo), 0) + 1;
+    const i32 farthestAlone = std::max(FindFarthestIndex(progress.mFarthestAlone, LevelList::Solo), 0);
     const bool isFirst = progress.mFarthestTogether == 0 && place == 0;
-    const bool isNext = FindLevelIndex(level, LevelList::Solo) == nextAlone || place == farthest + 1;
+    const bool isNext = FindLevelIndex(level, LevelList::Solo) ==
+                            static_cast<i32>(FindNextLevelIndex(farthestAlone, LevelList::Solo)) ||
+                        place == static_cast<i32>(FindNextLevelIndex(farthest, LevelList::Campaign));
     if (isFirst || (place > farthest && isNext))
     {
         progress.mFarthestTogether = level;

@@ -331,7 +331,7 @@ void StartProfileStore()
     sState = {};
     SetSaveRequestHandler(SaveRequest::StoreProfile, SaveProfile);
     SetSaveRequestHandler(SaveRequest::LoadProfile, LoadProfile);
-    RegisterIntVariable(u"Dravik2.FE.ProfileLoadAndSaveResult", &sState.mResult, 0, 5);
+    RegisterIntVariable(u"Dravik2.FE.ProfileLoadAndSaveResult", &sState.mResult, 0, 5)->mReadOnly = true;
     RegisterBoolVariable(u"Dravik2.FE.ProfileAutosaveNeedPrompt", &sState.mNeedsPrompt);
     RegisterLastingStatistics();
     LoadProfile();

@@ -1,6 +1,7 @@
 // Chooses one of the shots that a blueprint lists, and its stages. Higher scores have more to choose from. If a choice
 // can't show the bullet's path, it is tried from the other side, then another one at half the score.
 
+#include "core/console/print.h"
 #include "core/maths/random.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
@@ -81,13 +82,21 @@ static NameHash GetStagePreset(const Blueprint &shot, const char *list, u32 numb
     return number != 0 ? GetBlueprintInt(&shot, GetIndexedAttributeName(HashName(list), number, 2), 0) : 0;
 }
 
+static const Blueprint *FindStage(NameHash preset)
+{
+    const Blueprint *stage = FindBlueprint(kPhaseCategory, preset);
+    if (!stage && preset != 0)
+    {
+        ConsolePrint(u"There is no stage %08X of the bullet camera", preset);
+    }
+    return stage;
+}
+
 /// Creates the stages of the chosen presets. Returns false if they can't show this path.
 bool BulletCam::BuildStages()
 {
     DeleteStages();
-    StagePresets presets = {FindBlueprint(kPhaseCategory, mStartUpPreset),
-                            FindBlueprint(kPhaseCategory, mTravelPreset),
-                            FindBlueprint(kPhaseCategory, mHitPreset)};
+    StagePresets presets = {FindStage(mStartUpPreset), FindStage(mTravelPreset), FindStage(mHitPreset)};
     if (GetBlueprintBool(presets.mTravel, PhaseAttribute::kIsLast, false))
     {
         presets.mHit = nullptr;
