@@ -412,6 +412,26 @@ TEST_F(SenderRules, NobodyIsThereSoonerThanARunner)
     EXPECT_GT(run(kStranger, kSprint * kTick, kSprint), kWay / kSprint - 1.5f) << "he runs on from where he is seen";
 }
 
+TEST_F(SenderRules, PlayersCanFallFastButNotRise)
+{
+    constexpr f32 kTick = 0.1f, kSpeed = 20; // seconds, metres a second
+    gLevelProgress.mState = LevelState::Play;
+    for (const Vector3 &way : {-kWorldUp, kWorldUp})
+    {
+        Actor &actor = AddCharacter(kFriend);
+        actor.mLastStateTime = gFrameTimer.mGameClock;
+        CharacterStateRecord record;
+        record.mVelocity = way * kSpeed;
+        for (u32 tick = 0; tick < 10; ++tick)
+        {
+            gFrameTimer.mGameClock += kTick;
+            record.mPosition += record.mVelocity * kTick;
+            actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        }
+        EXPECT_EQ(Length3(actor.GetPosition() - record.mPosition) < 0.1f, way.y > 0) << way.y;
+    }
+}
+
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up
 /// on his machine.
 TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)
