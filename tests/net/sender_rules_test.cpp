@@ -432,6 +432,27 @@ TEST_F(SenderRules, PlayersCanFallFastButNotRise)
     }
 }
 
+/// His machine hears of it later, and says until then that he is where he was.
+TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
+{
+    constexpr Vector3 kBefore = {0, 0, 0}, kAfter = {15, 0, 0};
+    gLevelProgress.mState = LevelState::Play;
+    Actor &actor = AddCharacter(kFriend, kBefore);
+    const auto tell = [&](const Vector3 &place)
+    {
+        gFrameTimer.mGameClock += 0.1f;
+        CharacterStateRecord record;
+        record.mPosition = place;
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        return actor.GetPosition().x;
+    };
+    EXPECT_EQ(tell(kBefore), kBefore.x);
+    actor.SetPosition(kAfter);
+    actor.HoldWherePut();
+    EXPECT_EQ(tell(kBefore), kAfter.x);
+    EXPECT_EQ(tell(kAfter + Vector3{0.5f, 0, 0}), kAfter.x + 0.5f);
+}
+
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up
 /// on his machine.
 TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)

@@ -349,7 +349,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 void Actor::HoldWherePut()
 {
     mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
-    mPutPosition = GetPosition();
+    mPutPosition = mToldPosition = GetPosition();
     mStateVelocity = {};
 }
 
