@@ -446,15 +446,20 @@ bool DanglingChain::Relax()
     return hasTurned;
 }
 
+/// Inertia and damping are meant for 60 frames a second. At other rates it lags as far behind.
 void DanglingChain::Smooth(const IkModel &model)
 {
+    constexpr f32 kFrame = 1 / 60.0f; // seconds
+    const f32 damping = std::clamp(mDamping, 0.01f, 0.99f);
+    const f32 lag = std::max(kFrame * (damping / (mInertia * (1 - damping)) - 1), 0.0f); // seconds
+    const f32 kept = std::pow(1 - damping, model.mTime / kFrame);
     for (u32 i = 1; i < mNodeCount && mHasHistory; ++i)
     {
         IkChainNode &node = mNodes[i];
         if (model.mTime > 0) // else it stays where it is: the frame's pose is sampled again, or the game is paused
         {
             const Vector3 change = node.mPlace.mPosition - node.mOldPlace.mPosition;
-            node.mVelocity = (node.mVelocity + change * (mInertia / model.mTime)) * (1 - ClampToUnit(mDamping));
+            node.mVelocity = node.mVelocity * kept + change * ((1 - kept) / (lag + model.mTime));
         }
         SetNodePosition(i, node.mOldPlace.mPosition + node.mVelocity * model.mTime);
     }

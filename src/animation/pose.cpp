@@ -192,9 +192,16 @@ void FillUnwrittenBones(Pose &pose, const Skeleton &skeleton, u32 first, u32 las
     }
     for (u32 bone = first; bone <= last; ++bone)
     {
-        if (!pose.IsWritten(bone))
+        if (pose.IsWritten(bone) && !pose.IsAdditive(bone))
         {
-            SetBoneToReference(pose, bone, skeleton.mReference[bone]);
+            continue;
+        }
+        const BoneTransform change = pose.mBones[bone];
+        const bool isChanged = pose.IsWritten(bone);
+        SetBoneToReference(pose, bone, skeleton.mReference[bone]);
+        if (isChanged)
+        {
+            ApplyAdditiveTransform(pose, bone, change, 1);
         }
     }
 }

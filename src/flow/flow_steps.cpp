@@ -428,7 +428,7 @@ static constexpr LevelPart kLevelParts[] = {
     {"console", nullptr, ResetConsole},
     {"remote console", nullptr, ClearRemoteConsoleRequests},
     {"node points", nullptr, FreeNodePointTree},
-    {"names of the level's console variables", nullptr, ForgetDeclaredVariableNames},
+    {"console variables of the level", nullptr, EndVariablesOfLevel},
     {"navigation", nullptr, ResetNavigation},
     {"behaviour trees", nullptr, ClearBehaviourTrees},
     {"variables of behaviour trees", nullptr, ClearVariableSetDefinitions},

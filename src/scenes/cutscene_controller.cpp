@@ -280,7 +280,7 @@ bool CutsceneControllerClient::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::SetCutsceneCamera:
-        if (scene && word)
+        if (scene && word && word->mValue != 0)
         {
             scene->SetCurrentCameraByName(word->mValue);
         }

@@ -75,7 +75,7 @@ bool MoveCutsceneEntity(EntityId id, u16 classId, const Vector3 &position, const
     }
 }
 
-/// While an entity is off it has no client half, and guests only hear of it when the host has switched it on.
+/// While a light is off it has no client half, and guests only hear of it when the host has switched it on.
 void CutsceneEntityItem::FindClass()
 {
     const EntityObject *entity = FindClientObject(mEntity);

@@ -438,6 +438,19 @@ TEST_F(Navigation, RoutesGoByWhatTheirNodesAsk)
     ASSERT_EQ(spot.RunRoute(), RouteState::Done);
     EXPECT_TRUE(spot.HasResult() && isHidden(spot.mResult));
 
+    ReachRouteSettings ahead(RouteSettingsKind::SpotAlong);
+    ahead.mCostLimit = 8;
+    ahead.mFrom = at(5, 10);
+    for (const f32 z : {9.0f, 11.0f})
+    {
+        ahead.mTo = at(5, z);
+        DirectedSpotRoute far;
+        far.mStartNode = Find(5, 10);
+        far.ApplySettings(ahead, owner);
+        ASSERT_EQ(far.RunRoute(), RouteState::Done);
+        EXPECT_GT((far.mResult.z - 10) * (z - 10), 2);
+    }
+
     distance.mDirection = at(0, -1);
     distance.mDistance = 4;
     DistanceRoute away;

@@ -259,37 +259,41 @@ TEST(IkRig, HoldsAllChainsOfOldSets)
     EXPECT_FALSE(add(7));
 }
 
-TEST_F(AnimationTest, LooseEndsSwayHoweverOftenThePoseIsAskedFor)
+TEST_F(AnimationTest, LooseEndsLagAsFarAtAnyFrameRate)
 {
-    constexpr f32 kFrame = 1.0f / 60;
     Skeleton skeleton;
     MakeChain(skeleton, 4);
     const i32 tail[] = {1, 2, 3};
     const NameHash still = StoreClip(MakeTurningClip("still", 4, 0, 0));
-    const auto getLag = [&](u32 times)
+    /// times: how often the pose is asked for in each frame.
+    const auto getLag = [&](u32 rate, u32 times)
     {
+        const f32 time = 1.0f / rate;
         AnimationTree tree;
         tree.mSkeleton = &skeleton;
         AddAnimationPlayerAutoId(tree, AnimationNode::Active | AnimationNode::Loop, 0, still, nullptr);
         IkRig rig;
         rig.AddIkChain(1, new DanglingChain(tail, {}));
         BoneTransform place;
-        for (u32 frame = 1; frame < 30; ++frame)
+        for (u32 frame = 1; frame < rate; ++frame)
         {
-            place.mPosition.z += 2 * kFrame;
+            place.mPosition.z += 2 * time;
             gAnimationView.mPosition = place.mPosition;
-            AdvanceAnimationTree(tree, kFrame, true);
+            AdvanceAnimationTree(tree, time, true);
             for (u32 i = 0; i < times; ++i)
             {
                 ResampleAnimationTree(tree);
                 SampleTreeBones(tree);
-                IkModel model{tree, place, frame, kFrame};
+                IkModel model{tree, place, frame, time};
                 rig.EvaluateIkRig(model);
             }
         }
         return -GetBonePlace(tree.GetPose(), skeleton, 3).mPosition.z;
     };
-    EXPECT_GT(getLag(1), 0.1f);
-    EXPECT_NEAR(getLag(2), getLag(1), 1e-3f);
+    const f32 usual = getLag(60, 1);
+    EXPECT_GT(usual, 0.1f);
+    EXPECT_NEAR(getLag(60, 2), usual, 1e-3f);
+    EXPECT_NEAR(getLag(30, 1), usual, 0.1f * usual);
+    EXPECT_NEAR(getLag(144, 1), usual, 0.1f * usual);
 }
 }

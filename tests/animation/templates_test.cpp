@@ -184,12 +184,15 @@ TEST_F(TemplatesTest, PlayerShowsTheSequenceAndPicksVariations)
 {
     using Transition = AnimTemplateEntry::Transition;
     const NameHash still = StoreClip(MakeTurningClip("still", 1, 0, 0));
-    const NameHash nod = StoreClip(MakeTurningClip("nod", 1, 10, 10, 1, AnimationClip::Additive));
+    const NameHash nod = StoreClip(MakeTurningClip("nod", 1, 10, 10, 2, AnimationClip::Additive));
     const NameHash bow = StoreClip(MakeTurningClip("bow", 1, 40, 40));
     AnimTemplate *sequence = new AnimTemplate, *pool = new AnimTemplate;
     sequence->mId = 1;
-    sequence->mEntries.GrowAndAppend(MakeEntry(bow, Transition::CrossFade, 0.2f));
-    sequence->mEntries[0].mFadeOutTime = 0.2f;
+    for (u32 i = 0; i < 3; ++i)
+    {
+        sequence->mEntries.GrowAndAppend(MakeEntry(bow, Transition::CrossFade, 0.2f));
+        sequence->mEntries[i].mFadeOutTime = 0.2f;
+    }
     sequence->mLayers.GrowAndAppend({.mTemplate = 2});
     pool->mId = 2;
     pool->mIsPool = true;
@@ -222,41 +225,10 @@ TEST_F(TemplatesTest, PlayerShowsTheSequenceAndPicksVariations)
     EXPECT_NEAR(run(0.1f), 0, 0.1f) << "not yet";
     EXPECT_NEAR(run(0.7f), 40, 0.1f);
     EXPECT_NEAR(run(0.9f), 50, 0.5f) << "with a nod on top";
+    EXPECT_NEAR(run(0.7f), 50, 0.5f) << "which stays there when the next part begins";
     player.Schedule(kNoTemplate, clock);
     EXPECT_NEAR(run(1), 0, 0.1f);
     EXPECT_FALSE(player.IsPlaying());
     EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
-}
-
-TEST_F(TemplatesTest, PicksGoOnWhenTheNextEntryBegins)
-{
-    using Transition = AnimTemplateEntry::Transition;
-    const NameHash bow = StoreClip(MakeTurningClip("bow", 1, 40, 40));
-    const NameHash wave = StoreClip(MakeTurningClip("wave", 1, -30, -30));
-    AnimTemplate *sequence = new AnimTemplate, *pool = new AnimTemplate;
-    sequence->mId = 1;
-    sequence->mEntries.GrowAndAppend(MakeEntry(bow, Transition::Cut, 0));
-    sequence->mEntries.GrowAndAppend(MakeEntry(bow, Transition::CrossFade, 0.1f));
-    sequence->mLayers.GrowAndAppend({.mTemplate = 2});
-    pool->mId = 2;
-    pool->mIsPool = true;
-    pool->mDelayMin = pool->mDelayMax = 0.5f;
-    pool->mEntries.GrowAndAppend(MakeEntry(wave, Transition::CrossFade, 0.1f));
-    ASSERT_TRUE(RegisterAnimTemplate(sequence) && RegisterAnimTemplate(pool));
-
-    Skeleton skeleton;
-    MakeChain(skeleton, 1);
-    AnimationTree tree;
-    tree.mSkeleton = &skeleton;
-    AddAnimationPlayerAutoId(tree, AnimationNode::Active | AnimationNode::Loop, 0x30000, bow, nullptr);
-    TemplateLayerPlayer player(tree);
-    player.Schedule(1, 0);
-    for (f32 clock = 0; clock < 1.3f; clock += 0.05f)
-    {
-        player.Update({}, clock, 0.05f);
-        AdvanceAnimationTree(tree, 0.05f, true);
-    }
-    SampleTreeBones(tree);
-    EXPECT_NEAR(GetPitch(tree.GetPose().mBones[0].mRotation), -30, 0.1f);
 }
 }

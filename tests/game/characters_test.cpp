@@ -425,6 +425,18 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
     }
 }
 
+TEST_F(Characters, LastStandEndsByItself)
+{
+    Actor &enemy = AddCharacter();
+    enemy.SetHealth(0);
+    enemy.mDowned.mIsInLastStand = true;
+    enemy.mDowned.mDownTimer = 2;
+    Play(1);
+    EXPECT_TRUE(enemy.IsDown());
+    Play(2);
+    EXPECT_FALSE(enemy.IsDown());
+}
+
 TEST_F(Characters, DieOfFireAsOfAnyHit)
 {
     using Data = BlueprintAttributeData;

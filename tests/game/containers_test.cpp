@@ -798,6 +798,27 @@ TEST_F(Containers, FrozenOnesAreSeenUntilTheyAreSwitchedOff)
     EXPECT_NE(FindContainerClient(copy->GetId()), nullptr);
 }
 
+TEST_F(Containers, StayOffOrFrozenWhenTheyAreRepaired)
+{
+    ContainerEntity &box = AddBox({0, -3, 0});
+    const EntityId id = box.GetId();
+    Shoot(box, 4);
+    PlayObjects(0.1f);
+    const auto changeAfter = [id](MessageId sleep, NameHash part)
+    {
+        Send(id, sleep);
+        PlayObjects(kFrame);
+        Send(id, MessageId::ReplaceFirstPart, WordPayload{part});
+        Send(id, MessageId::RestoreHealth);
+        PlayObjects(1);
+    };
+    changeAfter(MessageId::Freeze, kBroken);
+    ASSERT_TRUE(FindContainerClient(id));
+    EXPECT_LT(box.GetPlace().y, -2.8f);
+    changeAfter(MessageId::Deactivate, kWhole);
+    EXPECT_FALSE(FindContainerClient(id));
+}
+
 TEST_F(Containers, WhatFallsDueWhileTheySleepComesWhenTheyWake)
 {
     for (const auto &[sleep, wake] :

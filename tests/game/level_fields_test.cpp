@@ -4,6 +4,7 @@
 #include "entity/classes/effects/affectors.h"
 #include "entity/classes/volumes/conveyor.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_record.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/sudden_death.h"
@@ -35,10 +36,15 @@ protected:
 
 TEST_F(LevelFields, BeltsCarryWhatLiesOnThemWhileTheyRun)
 {
-    auto &belt = *new ConveyorForceField(kNoEntity);
-    belt.mPosition = {0, 0, 5};
-    belt.mVelocity = {2, 0, 0};
-    ASSERT_TRUE(belt.mBoxes.GrowAndAppend({{{-3, 3}, {-1, 0.1f}, {-1, 1}}, {}}));
+    constexpr EntityId kBelt = 2000;
+    ConveyorForceField written(kReaderId);
+    written.mPosition = {0, 0, 5};
+    written.mVelocity = {2, 0, 0};
+    ASSERT_TRUE(written.mBoxes.GrowAndAppend({{{-3, 3}, {-1, 0.1f}, {-1, 1}}, {}}));
+    MemoryStream record;
+    written.Write(record);
+    ASSERT_TRUE(InstantiateLevelEntity(0, kBelt, ConveyorForceField::kClass, record.GetData()));
+    BaseEntity &belt = *FindEntity(kBelt);
     belt.ReapplyState();
     const PhysicsObject &crate = AddCrate({-2, -0.3f, 5}), &beside = AddCrate({-2, -0.3f, 9});
     Play(1);

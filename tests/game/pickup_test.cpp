@@ -4,8 +4,10 @@
 #include "core/text/name_hash.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/pickup.h"
+#include "game/objects/thing_attributes.h"
 #include "game/weapons/item.h"
 
 namespace Kovra
@@ -140,6 +142,13 @@ TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)
     EXPECT_TRUE(first->IsTaken());
     EXPECT_TRUE(second->IsTaken());
     EXPECT_FALSE(third->IsTaken());
+
+    const auto canUse = [&]
+    { return CanUsePickup(*taker->FindClient(), *GetPickupClients().FindClassInstance(third->GetId())); };
+    EXPECT_FALSE(canUse());
+    const BlueprintAttributeData goes = BlueprintAttributeData::Bool(PickupAttribute::kIsAlwaysTaken, true);
+    LoadBlueprints(kPickups, {{kMedicine, 0, {&goes, 1}}});
+    EXPECT_TRUE(canUse()) << "some go all the same";
 }
 
 TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)

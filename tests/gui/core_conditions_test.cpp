@@ -1,5 +1,7 @@
 #include "tests/gui/gui_fixture.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static bool sTruth = true;
@@ -132,12 +134,23 @@ TEST_F(GUIConditions, EventsFireWhenTheirConditionBegins)
         return 1;
     };
     MenuPage &page = AddPage("Page");
-    GUIEventAction action;
-    action.mEvent = kEventCondition1;
-    action.mActions = kActionPlaySound;
-    action.mParam1 = 77;
-    AddCondition(action.mConditions, "Test.Integer", GUICompare::Equal, "1");
-    Append(page.mEventActions.mEntries, std::move(action));
+    const auto addSound = [](GUIEventActionTable &events, NameHash sound, u32 otherActions)
+    {
+        GUIEventAction action;
+        action.mEvent = kEventCondition1;
+        action.mActions = kActionPlaySound | otherActions;
+        action.mParam1 = sound;
+        AddCondition(action.mConditions, "Test.Integer", GUICompare::Equal, "1");
+        Append(events.mEntries, std::move(action));
+    };
+    addSound(page.mEventActions, 77, 0);
+    auto *animation = new GUIAnimation;
+    animation->mNameHash = HashName("Track");
+    addSound(animation->mEvents, 78, kActionReset | kActionPlay);
+    ASSERT_TRUE(RegisterGUIAnimation(animation));
+    GUIAnimationRef ref;
+    SetAnimation(ref, "Track");
+    Append(page.mAnimationRefs, std::move(ref));
     OpenMenuPage(page.GetId());
     for (const i32 value : {0, 1, 1, 0, 1})
     {
@@ -146,6 +159,7 @@ TEST_F(GUIConditions, EventsFireWhenTheirConditionBegins)
     }
     Step(3);
     gGUISoundHooks = {};
-    EXPECT_EQ(sounds, (std::vector<NameHash>{77, 77}));
+    std::ranges::sort(sounds);
+    EXPECT_EQ(sounds, (std::vector<NameHash>{77, 77, 78, 78}));
 }
 }

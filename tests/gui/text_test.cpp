@@ -194,6 +194,20 @@ TEST_F(Text, JustifiedLinesFillTheirPlaceButTheLast)
     }
 }
 
+TEST_F(Text, IsMeasuredAsItIsDrawn)
+{
+    const Rect rect = {{100, 100}, {100 + MeasureLineWidth(u"abcd-", 1), 400}};
+    f32 ends[2] = {};
+    for (const bool isMeasured : {false, true})
+    {
+        const u32 flags = kTextInRect | kTextWrap | (isMeasured ? u32(kTextMeasureOnly) : 0);
+        Record(
+            [&]
+            { ends[isMeasured] = DrawText2D({.mText = u"abcdefgh", .mLayout = &rect, .mFlags = flags}).mRightmost; });
+    }
+    EXPECT_EQ(ends[0], ends[1]);
+}
+
 TEST_F(Text, IsCutAtItsClipRectangle)
 {
     const Rect clip = {{100, 100}, {110, 120}};

@@ -206,7 +206,7 @@ private:
             const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + FindLorry());
             const bool isAsked = IsTask(board, ObjectiveState::Ready);
             const bool getsOn = isAsked && (mIsRiding || IsAt(BesideLorry(bay, FindLorry()), 2.5f));
-            if ((isOnRoad || getsOn) && Length3(lorry.GetPosition() - GetPlace()) > 3)
+            if ((isOnRoad || getsOn) && !IsOnBed(lorry))
             {
                 gLogicHooks.mPlaceObject(FindLocalCharacter(), OnBed(lorry), lorry.GetOrientation());
                 mIsRiding = true;

@@ -45,7 +45,7 @@ protected:
         const EntityId task = GetTask();
         const bool getsOn = task >= FirstBoardObjective && task < ProtectObjective;
         const Vehicle *ride = FindRide();
-        if (ride && (ride->mSpeed != 0 || getsOn || task == EscortObjective))
+        if (ride && (ride->mSpeed != 0 || getsOn || task == EscortObjective || task == kNoEntity))
         {
             mHasGoal = false;
             return true;

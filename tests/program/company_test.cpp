@@ -1,7 +1,5 @@
 // The player's actions with others and with objects, played in the fort. Takes pictures: build/pictures/.
 
-#include "ai/behaviour/node_types.h"
-#include "ai/behaviour/tree_registry.h"
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_host.h"
 #include "data/fort/fort_plan.h"
@@ -983,33 +981,5 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     EXPECT_TRUE(HasWeapon());
     EXPECT_EQ(mGame.TakeOutput(), "");
     ResetGameSettings();
-}
-
-TEST_F(Company, MindsCarryBodies)
-{
-    KeepOneGuard();
-    const EntityId body = AddEnemy("Rifleman", At(4, -8, 0)).GetId();
-    Play(0.5f);
-    Strike(*FindActorClient(body));
-    Play(3);
-    Actor &bearer = AddEnemy("Rifleman", At(4, -7.2f, 0));
-    Play(1);
-    const auto run = [&](u32 node)
-    {
-        constexpr u32 kTree = 777;
-        UnregisterBehaviourTree(kTree);
-        auto *tree = new BehaviourTree;
-        tree->mTreeId = kTree;
-        tree->mRoot = CreateBehaviourNode(node, node);
-        tree->mRoot->mNodeId = tree->mNodeCount = 1;
-        ASSERT_TRUE(RegisterBehaviourTree(tree));
-        GetCharacterMind(bearer)->ReplaceTaskStackWithTree(kTree);
-        Play(3);
-    };
-    bearer.mPartner = body;
-    run(1019);
-    EXPECT_TRUE(bearer.FindClient()->mCarriesBody);
-    run(1020);
-    EXPECT_FALSE(bearer.FindClient()->mCarriesBody);
 }
 }

@@ -3,6 +3,7 @@
 #include "audio/engine/voice_stream.h"
 #include "core/maths/scalar.h"
 #include "data/sounds/synthesis.h"
+#include "game/characters/player_hearing.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
@@ -25,6 +26,7 @@ public:
         constexpr u32 kPasses = 10;
         constexpr u32 kFrameSamples = kPasses * kAudioPassFrames * 2;
         Samples sound(std::lround(seconds / kStep) * kFrameSamples);
+        ResetPlayerHearing(); // else the mix would change after half a minute without a fight
         for (size_t first = 0; first < sound.size(); first += kFrameSamples)
         {
             Frame(kStep);

@@ -20,6 +20,7 @@
 #include "game/characters/characters.h"
 #include "platform/files/files.h"
 #include "play/subtitle.h"
+#include "render/core/passes.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/entity/flow_graph_records.h"
 #include "tests/support/game_driver.h"
@@ -29,7 +30,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kTimer = 2000, kCounter = 2001, kGate = 2002, kJudge = 2003, kVisitor = 2004, kSeconds = 2005,
-                   kVerdict = 2006, kStart = 2007, kTalk = 2008;
+                   kVerdict = 2006, kStart = 2007, kTalk = 2008, kFog = 2009;
 constexpr Vector3 kInside = {1, 0, 48}, kOutside = {0, 0, 0};
 constexpr i32 kOpeningTime = 8; // seconds
 constexpr i32 kUndecided = 0, kTooEarly = 1, kWelcome = 2, kAllSaid = 3;
@@ -104,6 +105,7 @@ static void WriteLevel(const std::string &path)
     sets[CountSecond].AddLink(MessageId::Trigger, kCounter);
     sets[AskJudge].AddLink(MessageId::Trigger, kJudge);
     sets[SayTooEarly].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kTooEarly});
+    sets[SayTooEarly].AddLink(MessageId::SetConsoleVariable, kFog, ConsoleValuePayload{});
     sets[SayWelcome].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kWelcome}, 0.5f);
     sets[EndTalk].AddLink(MessageId::SetConsoleVariable, kVerdict, ConsoleValuePayload{0, {}, kAllSaid});
     WriteLinkSetsChunk(file, sets);
@@ -127,6 +129,7 @@ static void WriteLevel(const std::string &path)
     WriteTalk(file);
     WriteVariable(file, kSeconds, "Level.Seconds", kCounter);
     WriteVariable(file, kVerdict, "Level.Verdict", kNoEntity);
+    WriteVariable(file, kFog, "Render.Enable.Fog", kNoEntity);
     const Span<const u8> data = file.Finish();
     ASSERT_TRUE(WriteWholeFile(path.c_str(), data.mData, data.mCount));
 }
@@ -168,6 +171,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     MoveVisitor(kInside);
     game.Wait(1.6f);
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kTooEarly);
+    EXPECT_FALSE(IsRenderFeatureOn(RenderFeature::Fog));
     MoveVisitor(kOutside);
     ASSERT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Seconds") == kOpeningTime; }));
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kTooEarly);
@@ -203,6 +207,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
 
     ASSERT_TRUE(game.Run("Core.Quit") && game.ReachFrontEnd());
     EXPECT_EQ(FindConsoleVariable(u"Level.Verdict"), nullptr);
+    EXPECT_TRUE(IsRenderFeatureOn(RenderFeature::Fog)) << "what belongs to the program is as before";
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -329,5 +329,10 @@ TEST_F(ObjectivePanelTest, ShowsLineByLine)
     EXPECT_EQ(step(4), "102:-T");
     EXPECT_EQ(step(5), "--");
     EXPECT_FALSE(panel.IsFlashing());
+
+    // But not with a reminder: the next one may still come.
+    panel.Add(first);
+    panel.Add(second);
+    EXPECT_EQ(step(0.6f), "101:C-");
 }
 }

@@ -8,6 +8,7 @@
 #include "animation/animation_template.h"
 #include "core/streams/memory_stream.h"
 #include "data/level/level_kit.h"
+#include "data/level/link_sets.h"
 #include "entity/core/entity_record.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/objects/turret.h"
@@ -56,7 +57,14 @@ public:
         }
     }
     void Set(f32 &) override {}
-    void Set(u32 &) override {}
+    void Set(u32 &field) override
+    {
+        if (i32 value = 0; mNext < mValues.size() && mValues[mNext].GetIntValue(value))
+        {
+            field = u32(value);
+            ++mNext;
+        }
+    }
 
 private:
     const std::vector<TypedValue> mValues;
@@ -101,6 +109,11 @@ void WriteYard()
     {
         WriteWay(file, way);
     }
+    LinkSets links;
+    EventLinkSet blocksGun;
+    blocksGun.AddLink(MessageId::Deactivate, kGun);
+    links.Add(0, std::move(blocksGun));
+    links.Write(file);
     const Span<const u8> data = file.Finish();
     ASSERT_TRUE(WriteWholeFile("Envs/Yard.pc", data.mData, data.mCount));
 }
@@ -157,7 +170,8 @@ protected:
         return idle && idle->HasFlag(BehaviourTask::Running);
     }
 
-    static constexpr u32 kIdle = 103, kUseWay = 106, kShoot = 1002, kMount = 1016, kFollow = 1040, kShake = 1048;
+    static constexpr u32 kIdle = 103, kUseWay = 106, kFireLinks = 809, kShoot = 1002, kMount = 1016, kTakeBody = 1019,
+                         kDropBody = 1020, kFollow = 1040, kShake = 1048;
     const TestFolder mFolder;
     std::unique_ptr<Player> mGame;
 };
@@ -173,6 +187,26 @@ TEST_F(OwnTrees, FireMountedGuns)
     const u32 full = gun.GetClipRounds();
     mGame->Wait(5, kFrame);
     EXPECT_LT(gun.GetClipRounds(), full);
+}
+
+TEST_F(OwnTrees, CarryBodies)
+{
+    Actor &body = AddEnemy("Rifleman", At(0, 2, 0));
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), body.GetId(), 1000));
+    mGame->Wait(3);
+    Actor &bearer = Add("Rifleman", At(0, 2.8f, 0), {{kTakeBody, {}}, {kDropBody, {}}});
+    bearer.mPartner = body.GetId();
+    const bool &carries = bearer.FindClient()->mCarriesBody;
+    EXPECT_TRUE(mGame->WaitUntil([&] { return carries; }));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !carries && IsDone(bearer); }));
+}
+
+TEST_F(OwnTrees, FireLinksByTheirKeys)
+{
+    constexpr i32 kPhases = 4, kKey = 77;
+    Actor &enemy = Add("Drudge", At(0, 0, 0), {{kFireLinks, {MakeIntValue(kPhases), MakeIntValue(kKey)}}});
+    enemy.AddKeyedLinks(kKey, 0);
+    EXPECT_TRUE(mGame->WaitUntil([] { return !FindEntity(kGun)->IsActive(); }));
 }
 
 TEST_F(OwnTrees, LeadPeopleAlongTheGround)

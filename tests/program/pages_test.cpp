@@ -3,6 +3,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/startup/user_files.h"
 #include "data/pages/page_builder.h"
+#include "frontend/screens/confirm_box.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/game_statistics.h"
 #include "gui/core/message_box.h"
@@ -215,6 +216,11 @@ TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
         player.GoBack();
     }
     EXPECT_EQ(Player::GetFocus(), "Pause.Restart");
+
+    ShowConfirmBox("No.Such.Question", nullptr);
+    player.TakeOutput();
+    EXPECT_TRUE(player.Run("GUIMenu.Messagebox.PopulateDialog 0"));
+    EXPECT_EQ(player.TakeOutput(), "Confirm?\n");
 }
 
 static i32 sChosenRow;

@@ -1,5 +1,6 @@
-// Scenes and lights as level authors may make them, in a level of a single room.
+// Scenes and lights that no level of ours has, in a level of a single room.
 
+#include "animation/facial_animation.h"
 #include "core/time/frame_timer.h"
 #include "data/level/breakables.h"
 #include "data/level/scene_kit.h"
@@ -10,6 +11,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/reference_points.h"
+#include "scenes/character_events.h"
 #include "scenes/cutscene_character.h"
 #include "scenes/cutscene_chunks.h"
 #include "scenes/cutscene_controller.h"
@@ -20,161 +22,154 @@
 
 namespace Kovra
 {
-static constexpr EntityId kController = 4000, kCounter = 4001, kMan = 4002, kLamp = 4003;
+static constexpr EntityId kLinks = 4000, kWords = 4001, kHand = 4002, kCounter = 4003, kMan = 4004, kLamp = 4005;
+static constexpr NameHash kRightHand = HashName("RightHand");
 
-namespace
-{
-class Room : public testing::Test
-{
-protected:
-    template <class Fill>
-    void Play(Fill &&fill)
-    {
-        GameDriver::LinkDataWithoutLevels();
-        mGame = std::make_unique<Player>(GameOptions{
-            .mWidth = 320, .mHeight = 240, .mDataFolder = mFolder.GetPath(), .mDrawsWorld = false, .mHasScenes = true});
-        ASSERT_TRUE(mGame->ReachFrontEnd());
-        WriteTestRoom("Envs/Room.pc", fill);
-        ASSERT_TRUE(mGame->StartLevel("Room"));
-    }
-
-    /// Plays the level's scene to this time, from its start or from where it is.
-    CutsceneObject *PlayScene(f32 time)
-    {
-        CutsceneObject *scene = FindCutscene(HashName("Talk"));
-        if (EntityMessage *start = scene->IsPlaying() ? nullptr : CreateEntityMessage(MessageId::Activate))
-        {
-            start->mAddress = kController;
-            PostEntityMessage(start);
-        }
-        EXPECT_TRUE(mGame->WaitUntil([&] { return scene->GetTime() >= time; }, GameDriver::kFrameTime));
-        return scene;
-    }
-
-    const TestFolder mFolder;
-    std::unique_ptr<Player> mGame;
-};
-}
-
-static void WriteScene(Stream &file, const CutsceneObject &scene)
+/// Writes the scene, and the entity that plays it.
+static void WriteScene(Stream &file, const CutsceneObject &scene, EntityId id)
 {
     WriteCutscene(file, scene);
-    CutsceneController controller(kController, scene.mName.GetText());
+    CutsceneController controller(id, scene.mName.GetText());
     controller.mState = 0;
     WriteEntityChunk(controller, 0, file);
 }
 
-TEST_F(Room, SceneGoesOnAfterACheckpointWithoutRepeatingItsLinks)
+static void WriteLitMan(Stream &file)
 {
-    Play(
-        [](ChunkFileWriter &file)
-        {
-            CutsceneObject scene("Talk");
-            scene.mDuration = 4;
-            for (const f32 time : {1.0f, 3.0f})
-            {
-                scene.AddEvent<FireLinksEvent>(time).mLinks.AddLink(MessageId::Trigger, kCounter);
-            }
-            WriteScene(file, scene);
-            WriteEntityChunk(CountedTrigger(kCounter), 0, file);
-        });
-    const auto getCount = [] { return static_cast<const CountedTrigger *>(FindEntity(kCounter))->mCount; };
-    const CutsceneObject *scene = PlayScene(2);
-    EXPECT_EQ(getCount(), 1);
-    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true) &&
-                mGame->WaitUntil([] { return GetLevelState() != LevelState::Play; }) && mGame->ReachPlay());
-    EXPECT_TRUE(mGame->WaitUntil([&] { return !scene->IsPlaying(); }, GameDriver::kFrameTime));
-    EXPECT_EQ(getCount(), 2);
+    Actor man(kMan);
+    man.mBlueprintName = HashName("Drudge");
+    man.SetTransform(At(2, 3, 0.1f), {}, false);
+    WriteEntityChunk(man, 0, file);
+    LightDefinition light;
+    light.mTarget = kMan;
+    light.mTargetBone = kRightHand;
+    DynamicLight lamp(kLamp);
+    lamp.SetDefinition(light);
+    WriteEntityChunk(lamp, 0, file);
 }
 
-TEST_F(Room, SubtitlesAreShownWithoutACameraAndWithEachRepetition)
+static void WriteScenes(Stream &file)
 {
-    Play(
-        [](ChunkFileWriter &file)
-        {
-            CutsceneObject scene("Talk");
-            scene.mDuration = 4;
-            auto &words = scene.AddEvent<ShowSubtitleEvent>(0.5f);
-            words.mText = HashName("GetIn");
-            words.mSeconds = 1;
-            scene.AddEvent<RepeatSectionEvent>(2).mLength = 2;
-            WriteScene(file, scene);
-        });
-    const auto countLetters = [&]
+    CutsceneObject links("Links");
+    links.mDuration = 4;
+    for (const f32 time : {1.0f, 3.0f})
     {
-        const Picture picture = mGame->TakePicture("room_words");
-        u32 count = 0;
-        for (u32 y = picture.mHeight * 7 / 8; y < picture.mHeight; ++y)
-        {
-            for (u32 x = picture.mWidth / 4; x < picture.mWidth * 3 / 4; ++x)
-            {
-                count += picture.At(x, y) >> 24 > 0x80;
-            }
-        }
-        return count;
-    };
-    for (const f32 time : {0.0f, 2.0f})
-    {
-        PlayScene(time + 0.3f);
-        const u32 without = countLetters();
-        PlayScene(time + 1);
-        EXPECT_GT(countLetters(), without + 50) << time;
+        links.AddEvent<FireLinksEvent>(time).mLinks.AddLink(MessageId::Trigger, kCounter);
     }
+    WriteScene(file, links, kLinks);
+    WriteEntityChunk(CountedTrigger(kCounter), 0, file);
+
+    CutsceneObject words("Words");
+    words.mDuration = 4;
+    auto &subtitle = words.AddEvent<ShowSubtitleEvent>(0.5f);
+    subtitle.mText = HashName("GetIn");
+    subtitle.mSeconds = 1;
+    words.AddEvent<RepeatSectionEvent>(2).mLength = 2;
+    WriteScene(file, words, kWords);
+
+    CutsceneObject hand("Hand");
+    hand.mDuration = 2;
+    AddShot(hand,
+            {.mName = "Hand",
+             .mEnd = 2,
+             .mFrom = At(0, 1, 1.2f),
+             .mTo = At(0, 1, 1.2f),
+             .mLookFrom = At(0, 3, 1),
+             .mLookTo = At(0, 3, 1),
+             .mUnrest = 0});
+    CutsceneCharacter &man = AddPerson(hand, "Man", "soldier");
+    AddStand(man, 0, At(0, 3, 0), At(0, -1, 0));
+    man.AddItem<ObjectItem>("LeftHand").mTemplate = HashName("Lantern.Object");
+    WriteLanternParts(file, 0, {});
+    hand.AddEvent<PlayFacialAnimationEvent>(0.5f, "Man").mClip = kSpeechFaceClip;
+    WriteScene(file, hand, kHand);
 }
 
-TEST_F(Room, LampHangsOnABoneOfWhoCarriesIt)
+/// Counts bright pixels where subtitles are.
+static u32 CountLetters(GameDriver &game)
 {
-    constexpr NameHash kHand = HashName("RightHand");
-    Play(
-        [](ChunkFileWriter &file)
+    const Picture picture = game.TakePicture("room_words");
+    u32 count = 0;
+    for (u32 y = picture.mHeight * 7 / 8; y < picture.mHeight; ++y)
+    {
+        for (u32 x = picture.mWidth / 4; x < picture.mWidth * 3 / 4; ++x)
         {
-            Actor man(kMan);
-            man.mBlueprintName = HashName("Drudge");
-            man.SetTransform(At(2, 3, 0.1f), {}, false);
-            WriteEntityChunk(man, 0, file);
-            LightDefinition light;
-            light.mTarget = kMan;
-            light.mTargetBone = kHand;
-            DynamicLight lamp(kLamp);
-            lamp.SetDefinition(light);
-            WriteEntityChunk(lamp, 0, file);
-        });
-    Vector3 place, hand;
-    ASSERT_TRUE(FindClientObject(kLamp)->GetPosition(place));
-    ASSERT_TRUE(GetEntityLocatorTransform(kMan, kHand, &hand, nullptr));
-    EXPECT_LT(Length3(place - hand), 0.1f);
+            count += picture.At(x, y) >> 24 > 0x80;
+        }
+    }
+    return count;
 }
 
-TEST_F(Room, LanternsAreSeenInTheHandThatHoldsThem)
+static u32 CountDrawnModels(const CutsceneCharacter &bearer)
 {
-    Play(
-        [](ChunkFileWriter &file)
-        {
-            WriteLanternParts(file, 0, {});
-            CutsceneObject scene("Talk");
-            scene.mDuration = 4;
-            AddShot(scene,
-                    {.mName = "Hand",
-                     .mEnd = 4,
-                     .mFrom = At(0, 1, 1.2f),
-                     .mTo = At(0, 1, 1.2f),
-                     .mLookFrom = At(0, 3, 1),
-                     .mLookTo = At(0, 3, 1),
-                     .mUnrest = 0});
-            CutsceneCharacter &man = AddPerson(scene, "Man", "soldier");
-            AddStand(man, 0, At(0, 3, 0), At(0, -1, 0));
-            man.AddItem<ObjectItem>("LeftHand").mTemplate = HashName("Lantern.Object");
-            WriteScene(file, scene);
-        });
-    const CutsceneObject *scene = PlayScene(1);
     u32 models = 0;
     const auto count = [](ModelInstance &model, void *counted)
     { *static_cast<u32 *>(counted) += model.mDrawFrame + 2 > gFrameTimer.mFrameCounter; };
-    for (ModelAttachment *held = scene->FindObject("Man")->AsCharacter()->GetModel()->GetAttachments(); held;
-         held = held->GetNext())
+    for (ModelAttachment *held = bearer.GetModel()->GetAttachments(); held; held = held->GetNext())
     {
         held->Visit(count, &models);
     }
-    EXPECT_EQ(models, 1u);
+    return models;
+}
+
+TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
+{
+    const TestFolder folder;
+    GameDriver::LinkDataWithoutLevels();
+    Player game(
+        {.mWidth = 320, .mHeight = 240, .mDataFolder = folder.GetPath(), .mDrawsWorld = false, .mHasScenes = true});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    WriteTestRoom("Envs/Room.pc",
+                  [](ChunkFileWriter &file)
+                  {
+                      WriteLitMan(file);
+                      WriteScenes(file);
+                  });
+    ASSERT_TRUE(game.StartLevel("Room"));
+    Vector3 place, hand;
+    ASSERT_TRUE(FindClientObject(kLamp)->GetPosition(place));
+    ASSERT_TRUE(GetEntityLocatorTransform(kMan, kRightHand, &hand, nullptr));
+    EXPECT_LT(Length3(place - hand), 0.1f) << "the lamp hangs on his hand";
+    DestroyEntityAndNotify(*FindEntity(kMan)); // he would attack
+
+    const auto start = [](EntityId id)
+    { SendEntityMessage(*FindEntity(id), CreateEntityMessage(MessageId::Activate)); };
+    const auto playTo = [&](const CutsceneObject &scene, f32 time)
+    { return game.WaitUntil([&] { return scene.GetTime() >= time; }, GameDriver::kFrameTime); };
+    const auto playToEnd = [&](const CutsceneObject &scene)
+    { return game.WaitUntil([&] { return !scene.IsPlaying(); }, GameDriver::kFrameTime); };
+
+    const CutsceneObject &held = *FindCutscene(HashName("Hand"));
+    start(kHand);
+    ASSERT_TRUE(playTo(held, 1));
+    const CutsceneCharacter &man = *held.FindObject("Man")->AsCharacter();
+    EXPECT_EQ(CountDrawnModels(man), 1u) << "his lantern";
+    ModelPlace right;
+    ASSERT_TRUE(man.GetModel()->FindModelLocator(kRightHand, right, true));
+    EXPECT_GT(Length3(right.mPosition - man.GetPosition()), 0.5f) << "he speaks without any other clip";
+    ASSERT_TRUE(playToEnd(held));
+
+    // Subtitles need no camera, and come with each repetition.
+    const CutsceneObject &words = *FindCutscene(HashName("Words"));
+    start(kWords);
+    for (const f32 time : {0.0f, 2.0f})
+    {
+        ASSERT_TRUE(playTo(words, time + 0.3f));
+        const u32 without = CountLetters(game);
+        ASSERT_TRUE(playTo(words, time + 1));
+        EXPECT_GT(CountLetters(game), without + 50) << time;
+    }
+
+    // After a restart the scene goes on, without repeating its links.
+    const auto getCount = [] { return static_cast<const CountedTrigger *>(FindEntity(kCounter))->mCount; };
+    const CutsceneObject &links = *FindCutscene(HashName("Links"));
+    start(kLinks);
+    ASSERT_TRUE(playTo(links, 2));
+    EXPECT_EQ(getCount(), 1);
+    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true) &&
+                game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    EXPECT_TRUE(playToEnd(links));
+    EXPECT_EQ(getCount(), 2);
+    EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -1,3 +1,7 @@
+#include "audio/mixer/mixer_states.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/exertion_meter.h"
 #include "gui/core/gui_sounds.h"
 #include "tests/audio/sound_fixture.h"
 #include "tests/support/game_driver.h"
@@ -23,6 +27,12 @@ TEST(SoundsInTheGame, PlayInMenusObeyTheConsoleAndEndWithTheLevel)
     EXPECT_EQ(game.TakeOutput(), "Mute on\nMute off\n");
 
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EXPECT_FALSE(IsMixerStateActive(kCalmMixerState));
+    game.Wait(31);
+    EXPECT_TRUE(IsMixerStateActive(kCalmMixerState)) << "the music is softer while nothing happens";
+    FindLocalPlayerActor()->GetExertionMeter()->SetEmptyLungActive(true);
+    game.Wait(0.1f);
+    EXPECT_TRUE(IsMixerStateActive(kHeldBreathMixerState));
     const SoundHandle sound = SoundFixture::PlayHum("test level", 0.5f);
     game.Wait(0.3f);
     EXPECT_TRUE(IsSoundPlaying(sound));

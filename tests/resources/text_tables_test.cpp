@@ -3,6 +3,7 @@
 #include "core/console/run.h"
 #include "core/startup/command_line.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "platform/files/files.h"
 #include "resources/blueprints/blueprint_file.h"
@@ -160,6 +161,18 @@ TEST_F(TextTables, ContentPacksBringTheirOwn)
     const char16_t *title = FindTextByBlueprintAttribute(FindBlueprint(pack, 1), HashName("Title"));
     EXPECT_EQ(title, FindText(HashName("Extra"), kQuit));
     EXPECT_EQ(FindTextByBlueprintAttribute(nullptr, HashName("Title")), nullptr);
+}
+
+TEST_F(TextTables, PlayersReadTheirOwnDecimalSign)
+{
+    char text[16];
+    for (const char *expected : {"1.5 1.5", "1,5 1.5"})
+    {
+        FormatString(text, sizeof(text), "%'.1f %.1f", 1.5, 1.5);
+        EXPECT_STREQ(text, expected);
+        SetCurrentLanguage(1);
+    }
+    SetCurrentLanguage(0);
 }
 
 TEST_F(TextTables, LanguageFromTheOptionOrTheFiles)

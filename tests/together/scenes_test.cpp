@@ -1,12 +1,8 @@
 // Scenes that friends see together.
 
 #include "data/fort/closing.h"
-#include "data/level/scene_kit.h"
-#include "entity/classes/effects/dynamic_light.h"
-#include "entity/classes/effects/pfx_effect.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
-#include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -21,12 +17,9 @@
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "play/level_state.h"
-#include "scenes/cutscene_character.h"
-#include "scenes/cutscene_chunks.h"
+#include "scenes/cutscene.h"
 #include "scenes/cutscene_controller.h"
 #include "scenes/films/fullscreen_movie.h"
-#include "scenes/track_items.h"
-#include "tests/program/test_room.h"
 #include "tests/together/party.h"
 
 #include <cstring>
@@ -235,76 +228,5 @@ TEST(TogetherInScenes, DISABLED_ThreeSeeTheSameAndOneEndsItForAll)
         EXPECT_EQ(party[i].Ask([](GameDriver &) { return CountPlayers(); }), 3u);
         EXPECT_EQ(party[i].TakeOutput(), "");
     }
-}
-
-static constexpr EntityId kCarriedScene = 4000, kLamp = 4001, kFire = 4002;
-
-/// Returns how far lamp and fire are from the hands of who carries them in the scene, or -1 if one is out.
-static f32 GetFarthestFromHands(GameDriver &)
-{
-    f32 farthest = 0;
-    for (const auto &[id, hand] : {std::pair(kLamp, "RightHand"), std::pair(kFire, "LeftHand")})
-    {
-        const CutsceneObject *scene = FindCutscene(HashName("Carried"));
-        const ClientObject *carried = FindClientObject(id);
-        Vector3 place;
-        ModelPlace bearer;
-        if (!scene->IsPlaying() || !carried || !carried->IsActive() || !carried->GetPosition(place) ||
-            !scene->FindObject("Man")->AsCharacter()->GetModel()->FindModelLocator(HashName(hand), bearer, true))
-        {
-            return -1;
-        }
-        farthest = std::max(farthest, Length3(place - bearer.mPosition));
-    }
-    return farthest;
-}
-
-TEST(TogetherInScenes, LampsThatAreOffAreLitWhenTheyAreCarried)
-{
-    const TestFolder folder;
-    GameDriver::LinkDataWithoutLevels();
-    Party party(2, {.mDelay = 0.05f}, {.mDataFolder = folder.GetPath(), .mDrawsWorld = false, .mHasScenes = true});
-    party[0].Do(
-        [](GameDriver &game)
-        {
-            ASSERT_TRUE(game.ReachFrontEnd());
-            WriteTestRoom("Envs/Room.pc",
-                          [](ChunkFileWriter &file)
-                          {
-                              DynamicLight lamp(kLamp);
-                              lamp.SetEntityEnabled(false);
-                              WriteEntityChunk(lamp, 0, file);
-                              PfxEffect fire(kFire);
-                              fire.mPlace.mEffect = HashName(Names::kTorchEffect);
-                              fire.SetEntityEnabled(false);
-                              WriteEntityChunk(fire, 0, file);
-                              CutsceneObject scene("Carried");
-                              scene.mDuration = 2;
-                              CutsceneCharacter &man = AddPerson(scene, "Man", "soldier");
-                              AddStand(man, 0, At(0, 2, 0), At(0, -1, 0));
-                              man.AddItem<CutsceneEntityItem>("RightHand").mEntity = kLamp;
-                              man.AddItem<CutsceneEntityItem>("LeftHand").mEntity = kFire;
-                              WriteCutscene(file, scene);
-                              CutsceneController controller(kCarriedScene, "Carried");
-                              controller.mState = 0;
-                              WriteEntityChunk(controller, 0, file);
-                          });
-        });
-    ASSERT_TRUE(party.Begin("Room"));
-    for (u32 time = 0; time < 2; ++time)
-    {
-        party[0].Do([](GameDriver &)
-                    { SendEntityMessage(*FindEntity(kCarriedScene), CreateEntityMessage(MessageId::Activate)); });
-        party.Wait(1);
-        for (u32 i = 0; i < 2; ++i)
-        {
-            const f32 distance = party[i].Ask(GetFarthestFromHands);
-            EXPECT_GE(distance, 0) << i << " sees them out, time " << time;
-            EXPECT_LT(distance, 0.1f) << i;
-        }
-        party.Wait(2);
-        EXPECT_FALSE(party[1].Ask([](GameDriver &) { return FindClientObject(kLamp) || FindClientObject(kFire); }));
-    }
-    EXPECT_EQ(party[0].TakeOutput(), "") << "guests were refused something";
 }
 }

@@ -172,15 +172,21 @@ void CharacterAiController::OnFrame()
     mAimDirection = mLookDirection = mHeading = GetHostOrientation().GetForward();
 }
 
-void CharacterAiController::OnPause()
+/// Call it when nothing thinks for the character any more.
+void CharacterAiController::StandStill()
 {
-    AiController::OnPause();
     RequestGait(SpeedClass::Idle);
     UpdateHeading();
     if (mBrain)
     {
         mBrain->ForgetAllButFocus();
     }
+}
+
+void CharacterAiController::OnPause()
+{
+    AiController::OnPause();
+    StandStill();
 }
 
 void CharacterAiController::OnActivate()
@@ -200,12 +206,7 @@ void CharacterAiController::OnDeactivate()
     {
         squad->RemoveMember(GetActor().GetId());
     }
-    RequestGait(SpeedClass::Idle);
-    UpdateHeading();
-    if (mBrain)
-    {
-        mBrain->ForgetAllButFocus();
-    }
+    StandStill();
 }
 
 void CharacterAiController::ScheduleTick()
@@ -494,12 +495,6 @@ bool CharacterAiController::HandleMessage(const EntityMessage &message)
             mMemory.mIsEngaged = false;
         }
         return true;
-    case MessageId::ReplaceBehaviourTree:
-        if (!IsBusy())
-        {
-            RequestGait(SpeedClass::Idle); // a walk that it interrupts would go on
-        }
-        break;
     case MessageId::LeaveTurret:
         mMemory.mTurret = kNoEntity;
         if (ActorClient *client = GetActor().FindClient())

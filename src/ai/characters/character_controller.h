@@ -57,6 +57,7 @@ public:
     void OnPause() override;
     void OnActivate() override;
     void OnDeactivate() override;
+    void StandStill();
     void ScheduleTick() override;
     void UnscheduleTick() override;
     bool HandleMessage(const EntityMessage &message) override;

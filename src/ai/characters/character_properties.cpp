@@ -259,16 +259,6 @@ Vector3 GetPlaceBehindGun(Controller &controller)
     return gun ? gun->GetPosition() - gun->GetHomeRotation().GetForward() * kBehind : Vector3();
 }
 
-/// True while an animation plays that the mind itself has requested.
-bool IsAnimationPlaying(const Controller &controller)
-{
-    const AiAnimation &animation = controller.GetAnimation();
-    const AnimTemplate *animTemplate =
-        animation.mTemplate != -1 ? FindAnimationTemplate(u32(animation.mTemplate)) : nullptr;
-    return animTemplate && gFrameTimer.mScaledTime - animation.mStartTime <
-                               GetTemplateDuration(*animTemplate, controller.GetHost().GetTags());
-}
-
 void AnswerNo(Controller &, TypedValue &outValue)
 {
     outValue.AssignBoolValue(false);
@@ -339,7 +329,8 @@ constexpr Property kProperties[] = {
     {0x56A54F77,
      [](Controller &c, TypedValue &out)
      { out.AssignVector3Value(FindHeldItem(c) ? FindHeldItem(c)->GetPosition() : Vector3()); }},
-    {0x1C3F9D8B, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsAnimationPlaying(c)); }},
+    // True while an animation plays that the mind itself has requested.
+    {0x1C3F9D8B, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetAnimationTimeLeft() > 0); }},
     {0x300AE79A,
      [](Controller &c, TypedValue &out)
      { out.AssignFloatValue(GetBlueprintFloat(FindAiBlueprint(c), 0xF6B09A10, 20)); }},

@@ -8,30 +8,24 @@
 #include "physics/physics_component.h"
 #include "world/model_object.h"
 
+#include <memory>
+
 namespace Kovra
 {
 namespace
 {
-/// A base class, so that the body is constructed before the controller, which refers to it.
-template <class Body>
-struct BodyHolder
+/// A base class, so that it outlives the controller, which refers to it.
+struct HostOwner
 {
-    template <class Object>
-    explicit BodyHolder(Object &object) : mBody(object)
-    {
-    }
+    explicit HostOwner(AiHost *host) : mOwned(host) {}
 
-    Body mBody;
+    const std::unique_ptr<AiHost> mOwned;
 };
 
-template <class Body>
-class ThingAiController final : private BodyHolder<Body>, public AiController
+class ThingAiController final : private HostOwner, public AiController
 {
 public:
-    template <class Object>
-    explicit ThingAiController(Object &object) : BodyHolder<Body>(object), AiController(this->mBody)
-    {
-    }
+    explicit ThingAiController(AiHost *host) : HostOwner(host), AiController(*host) {}
 
     /// Uses the tasks of vehicles, which don't need a character.
     TaskType GetTaskType(u32 type) const override
@@ -117,11 +111,11 @@ void ContainerAiBody::SetState(HostState state)
 void StartContainerMinds()
 {
     gObjectHooks.mCreateContainerAi = [](ContainerEntity &container) -> ObjectAi *
-    { return new (std::nothrow) ThingAiController<ContainerAiBody>(container); };
+    { return new ThingAiController(new ContainerAiBody(container)); };
 }
 
 ObjectAi *CreateObjectMind(PhysicalObject &object)
 {
-    return new (std::nothrow) ThingAiController<ObjectAiHost>(object);
+    return new ThingAiController(new ObjectAiHost(object));
 }
 }

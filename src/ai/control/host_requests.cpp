@@ -10,6 +10,8 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 bool AiController::CanChangeMode(i32 current, i32 requested) const
@@ -186,14 +188,16 @@ void AiController::PostAnimationMessage()
     PostEntityMessage(MakeAnimationMessage());
 }
 
-void AiController::TellAnimationTo(EntityId player)
+f32 AiController::GetAnimationTimeLeft() const
 {
     const AnimTemplate *animTemplate = FindAnimationTemplate(u32(mAnimation.mTemplate));
     const f32 elapsed = gFrameTimer.mScaledTime - mAnimation.mStartTime;
-    EntityMessage *message = animTemplate && elapsed < GetTemplateDuration(*animTemplate, mHost.GetTags())
-                                 ? MakeAnimationMessage()
-                                 : nullptr;
-    if (message)
+    return animTemplate ? std::max(GetTemplateDuration(*animTemplate, mHost.GetTags()) - elapsed, 0.0f) : 0;
+}
+
+void AiController::TellAnimationTo(EntityId player)
+{
+    if (EntityMessage *message = GetAnimationTimeLeft() > 0 ? MakeAnimationMessage() : nullptr)
     {
         message->mAddress = ToClientObjects;
         SendMessageToPlayerMachine(message, player);

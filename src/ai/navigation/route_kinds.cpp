@@ -267,12 +267,18 @@ void DirectedSpotRoute::ApplySettings(const RouteSettings &settings, BehaviourTa
 
 bool DirectedSpotRoute::VisitNode(const ExpansionFrame &frame)
 {
-    const f32 along = Dot3(mDirection, Normalised(frame.GetNodePosition() - mOrigin)) * frame.mCost;
+    if (mDirection == Vector3())
+    {
+        return FarthestSpotRoute::VisitNode(frame);
+    }
+    const Vector3 way = frame.GetNodePosition() - GetNavNode(mStartNode)->mPosition;
+    const f32 along = Dot3(mDirection, Normalised(way)) * frame.mCost;
     if (along > mBestCost && IsSeenAsWanted(frame.mNode))
     {
         Take(frame);
+        mBestCost = along;
     }
-    return FarthestSpotRoute::VisitNode(frame);
+    return false;
 }
 
 void DistanceRoute::ApplySettings(const RouteSettings &settings, BehaviourTask &owner)

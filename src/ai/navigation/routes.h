@@ -209,7 +209,6 @@ public:
     void ApplySettings(const RouteSettings &settings, BehaviourTask &owner) override;
 
     Vector3 mDirection;
-    Vector3 mOrigin; // the owner's position
 
 protected:
     bool VisitNode(const ExpansionFrame &frame) override;

@@ -627,13 +627,18 @@ void FollowPathTask::OnTick(f32)
 
 void FollowPathTask::OnFrame()
 {
-    if (mPhase == Phase::Following)
+    if (mPhase == Phase::Following && !HasFlag(Suspended))
     {
         SelectMover();
-        if (HasFlag(Suspended)) // until the task above it ends
-        {
-            GetController().RequestVelocity({}, kWalk);
-        }
+    }
+}
+
+void FollowPathTask::OnSuspend()
+{
+    BehaviourTask::OnSuspend();
+    if (mPhase == Phase::Following)
+    {
+        GetController().RequestVelocity({}, kWalk); // else the agent would go straight on
     }
 }
 

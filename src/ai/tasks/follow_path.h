@@ -130,6 +130,7 @@ public:
     void Think(f32 step) override;
     void OnTick(f32 step) override;
     void OnFrame() override;
+    void OnSuspend() override;
     bool CanInterrupt() override { return !mMover || mMover->CanBeLeft(); }
 
     // At once. These return false if there is no path.

@@ -91,7 +91,7 @@ struct DialogueTypeSettings
     u32 mFlags = IsOccluded | HasDistanceFilter | HasReverb;
     NameHash mMixerState = 0; // active while a line plays
     NameHash mEffectChain = 0;
-    NameHash mIntroSound = 0, mStartSound = 0, mOutroSound = 0; // before the voice, with it and after it
+    NameHash mIntroSound = 0, mStartSound = 0, mOutroSound = 0; // before the voice (for 1 s at most), with it, after it
     CategoryRef mCategory;
 };
 

@@ -29,7 +29,7 @@ inline constexpr NameHash kLowHealthMixerState = 0xfaf8b5a7;
 inline constexpr NameHash kDeadMixerState = 0x05b09274;
 inline constexpr NameHash kPlayerMode3MixerState = 0x65c9e647;
 inline constexpr NameHash kPlayerMode4MixerState = 0x1af799ad;
-inline constexpr NameHash kCharacterStatusMixerState = 0x4476241e;
+inline constexpr NameHash kHeldBreathMixerState = 0x4476241e;
 inline constexpr NameHash kCalmMixerState = 0xb75be0bb;
 inline constexpr NameHash kBulletCamMixerState = 0x1e6cc312;
 

@@ -4,8 +4,7 @@
 
 namespace Kovra
 {
-/// For commands that step through modes: "+" selects the next one, "-" the previous. asks: prints the current mode's
-/// name.
+/// For commands that step through modes: 1 selects the next one, 0 the previous. asks: prints the current mode's name.
 template <class Mode, u32 kCount>
 bool StepConsoleMode(Mode &mode, const char *const (&names)[kCount], bool forward, bool asks)
 {

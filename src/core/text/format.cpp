@@ -4,6 +4,8 @@
 
 namespace Kovra
 {
+char gDecimalSign = '.';
+
 namespace
 {
 /// One conversion, from its '%' to its letter.
@@ -14,6 +16,7 @@ struct Conversion
     bool mPlus = false;
     bool mLeft = false;
     bool mZero = false;
+    bool mLocal = false;
     bool mShort = false;
     i32 mWidth = 0;
     i32 mPrecision = -1; // -1: none
@@ -117,6 +120,9 @@ private:
                 break;
             case '0':
                 conversion.mZero = true;
+                break;
+            case '\'':
+                conversion.mLocal = true;
                 break;
             default:
                 return;
@@ -233,7 +239,7 @@ private:
                       value);
         for (const char *c = text; *c; ++c)
         {
-            Put(static_cast<u8>(*c));
+            Put(static_cast<u8>(conversion.mLocal && *c == '.' ? gDecimalSign : *c));
         }
     }
 

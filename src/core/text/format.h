@@ -4,12 +4,16 @@
 //
 // The conversions are those of printf, without %n. Arguments know their type: %s accepts narrow and wide text, %d any
 // integer, and a conversion that doesn't match its argument is printed unchanged. So formats may come from data. A
-// number takes at most 63 characters.
+// number takes at most 63 characters. Use %'.1f for numbers that players read: it has the decimal sign of their
+// language.
 
 #include "core/types.h"
 
 namespace Kovra
 {
+/// For %'f. A point or a comma.
+extern char gDecimalSign;
+
 class FormatArgument
 {
 public:

@@ -53,7 +53,7 @@ constexpr EntityId kFirstSignClockId = 4091; // by lorry
 constexpr EntityId kFirstCanModelId = 4055;  // the cans that players see and take away
 constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4070;
 // By bay of departure.
-constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstPraiseId = 4095;
+constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstAllOnBedId = 4095;
 
 constexpr f32 kQuarryTime = 110; // seconds that the quarry must be held
 constexpr f32 kBoardingTime = 40;
@@ -88,12 +88,12 @@ static void SayToAll(EventLinkSet &links, const char *line, f32 delay = 0)
 
 // Getting on
 
-/// Returns a box above the bed of a lorry parked in the bay.
+/// Returns a box above the bed of a lorry parked in the bay. The heads of players beside it are below.
 static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
 {
-    constexpr f32 kBed = 0.9f, kRoof = 3.5f; // metres above the ground
+    constexpr f32 kHeads = 2.05f, kRoof = 3.5f; // metres above the ground
     const Vector3 place = FindConvoyPlace(bay, lorry);
-    return {place.x - 1.3f, place.x + 1.3f, place.z - 3.5f, place.z + 1.5f, kBed - place.y, kRoof - place.y};
+    return {place.x - 1.3f, place.x + 1.3f, place.z - 3.5f, place.z + 1.5f, kHeads - place.y, kRoof - place.y};
 }
 
 /// The lorries leave soon after a player gets on, and somewhat later if players only stand beside them, so that they
@@ -106,7 +106,7 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
-    const EntityId gathered = kFirstGatheredId + number, praise = kFirstPraiseId + number;
+    const EntityId gathered = kFirstGatheredId + number, allOnIt = kFirstAllOnBedId + number;
     const auto write = [&](auto &trigger, EventLinkSet &&events)
     {
         trigger.SetEntityEnabled(false);
@@ -123,23 +123,21 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         comes.AddLink(MessageId::Trigger, leave, delay + forFriends);
         return comes;
     };
-    VolumeTrigger ground(beside), beds(onIt), all(gathered);
+    VolumeTrigger ground(beside), beds(onIt), all(gathered), allOnBeds(allOnIt);
     ground.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
     all.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
-    all.mModes = VolumeTrigger::kAllLivingPlayers;
+    all.mModes = allOnBeds.mModes = VolumeTrigger::kAllLivingPlayers;
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
         beds.mVolume.AddShape(MakeVolume(GetBedBox(bay, lorry)));
+        allOnBeds.mVolume.AddShape(MakeVolume(GetBedBox(bay, lorry)));
     }
     write(ground, leaveAfter(kWhenBeside));
     EventLinkSet getsOn = leaveAfter(kWhenOnIt), isDone, areThere, late;
-    getsOn.AddLink(MessageId::Activate, praise);
+    getsOn.AddLink(MessageId::Activate, allOnIt);
     write(beds, std::move(getsOn));
     isDone.AddLink(MessageId::CompleteObjective, FirstBoardObjective + number);
-    SplitterBlock done(praise);
-    done.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(isDone)).mLinkSet});
-    done.SetEntityEnabled(false);
-    WriteEntityChunk(done, 0, file);
+    write(allOnBeds, std::move(isDone));
     areThere.AddLink(MessageId::Trigger, leave);
     write(all, std::move(areThere));
     TimeTrigger time(clock);
@@ -148,11 +146,11 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
     write(time, std::move(late));
 
     EventLinkSet leaves;
-    for (const EntityId trigger : {beside, clock, onIt, gathered})
+    leaves.AddLink(MessageId::Trigger, allOnIt); // no effect if nobody has got on
+    for (const EntityId trigger : {beside, clock, onIt, allOnIt, gathered})
     {
         leaves.AddLink(MessageId::Deactivate, trigger);
     }
-    leaves.AddLink(MessageId::Trigger, praise);
     leaves.AddLink(MessageId::SkipObjective, FirstBoardObjective + number, 0.1f); // no effect if a player has got on
     leaves.AddLink(MessageId::Activate, GetMarkerId(EscortObjective));            // the only marker shown on the road
     AddDeparture(leaves, GetNext(bay));
@@ -171,6 +169,12 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         SayToAll(leaves, "Column.Lights", 7); // after the farewell, which takes 6 seconds to read in French
         leaves.AddLink(MessageId::Activate, kAmbushId);
         leaves.AddLink(MessageId::Activate, kPastWreckId);
+    }
+    else
+    {
+        constexpr const char *kLines[] = {"Column.Houses", "Column.Barrier", "Column.Dark"};
+        AddBystanders(leaves, bay);
+        SayToAll(leaves, kLines[number], 8);
     }
     CountedTrigger first(leave);
     first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(leaves)).mLinkSet});
@@ -195,7 +199,6 @@ void AddEndOfSigns(EventLinkSet &links, u32 lorry)
     {
         links.AddLink(MessageId::Deactivate, GetMarkerId(FirstBoardObjective + bay, lorry));
     }
-    links.AddLink(MessageId::Deactivate, GetMarkerId(CarryFuelObjective, lorry));
 }
 
 static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
@@ -310,6 +313,7 @@ static void WriteFuel(Stream &file, LinkSets &links)
                     {links.Add(EventTriggered, std::move(found))},
                     false);
         filled.AddLink(MessageId::IncrementObjective, CarryFuelObjective);
+        filled.AddLink(MessageId::Deactivate, GetMarkerId(CarryFuelObjective, can));
         if (can + 1 < kFuelCans)
         {
             filled.AddLink(MessageId::Activate, kFirstFillingId + can + 1, 0.5f);
@@ -365,22 +369,23 @@ static void WriteSawmill(Stream &file, LinkSets &links, EventLinkSet (&arrivals)
     taken.AddLink(MessageId::ReadyObjective, CarryFuelObjective);
     taken.AddLink(MessageId::Activate, kFirstFillingId);
     AddRaid(taken, ConvoyBay::Sawmill);
-    CountedTrigger first(kFirstTakenId);
-    first.mThresholds.GrowAndAppend({.mCount = 1, .mLinkSet = links.Add(0, std::move(taken)).mLinkSet});
-    WriteEntityChunk(first, 0, file);
 
+    // There are as many signs at the lorries as cans on their way to them.
     Task find = {.mId = FindFuelObjective, .mText = "FindFuel", .mTarget = kFuelCans};
+    Task carry = {.mId = CarryFuelObjective, .mText = "CarryFuel", .mTarget = kFuelCans};
+    CountedTrigger takes(kFirstTakenId);
     for (u32 can = 0; can < kFuelCans; ++can)
     {
         find.mStations.push_back({.mMarker = GetFuelCan(can)});
+        carry.mStations.push_back(
+            {.mMarker = FindConvoyPlace(ConvoyBay::Sawmill, can) + kWorldUp * 2, .mIsShown = false});
+        taken.AddLink(MessageId::Activate, GetMarkerId(CarryFuelObjective, can));
+        takes.mThresholds.GrowAndAppend({.mCount = static_cast<i32>(can + 1),
+                                         .mLinkSet = links.Add(0, std::exchange(taken, EventLinkSet())).mLinkSet});
     }
+    WriteEntityChunk(takes, 0, file);
     WriteObjective(file, find, {});
     const EventLinkRef done = LinkToBoarding(links, ConvoyBay::Sawmill);
-    Task carry = {.mId = CarryFuelObjective, .mText = "CarryFuel", .mTarget = kFuelCans};
-    for (u32 lorry = 0; lorry < kSignedLorries; ++lorry)
-    {
-        carry.mStations.push_back({.mMarker = FindConvoyPlace(ConvoyBay::Sawmill, lorry) + kWorldUp * 2});
-    }
     WriteObjective(file, carry, {&done, 1});
 }
 
@@ -406,7 +411,6 @@ static void WriteRuins(Stream &file, LinkSets &links)
     comes.AddLink(MessageId::Deactivate, kTankClockId);
     comes.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective));
     AddStartOfTank(comes, 12);
-    comes.AddLink(MessageId::Activate, kTrapId, 0.1f);
     AddStartOfTank(late);
     late.AddLink(MessageId::Deactivate, kRuinsCheckpointId);
     again.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -420,6 +424,7 @@ static void WriteRuins(Stream &file, LinkSets &links)
     constexpr f32 kAround = 2; // metres
     const Vector3 place = FindTanksPlace(kTrapNorth);
     EventLinkSet hurries;
+    AddStartOfTank(hurries);
     AddHurryOfTank(hurries);
     WritePlace(file,
                links,
@@ -464,6 +469,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     held.AddLink(MessageId::ReadyObjective, StopTankObjective);
     held.AddLink(MessageId::ReadyObjective, FetchSatchelObjective, 4);
     held.AddLink(MessageId::Activate, kRuinsId);
+    held.AddLink(MessageId::Activate, kTrapId);
     held.AddLink(MessageId::Activate, kTankClockId);
     AddRepairs(held);
     SwitchDanger(held, false);                                // the comrades guard them until the tank is there
@@ -506,6 +512,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     EndRuins(stopped);
     stopped.AddLink(MessageId::Deactivate, kLastSatchelId);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);
+    AddBystanders(stopped, ConvoyBay::Quarry); // on the way back to the lorries
     WriteOldTank(file, links, std::move(tankComes), std::move(stopped));
     // Players who go ahead can stop the tank before the quarry has been held, or before the lorries arrive.
     EventLinkSet done, leaves;

@@ -24,10 +24,11 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstGroupId = 2400, kIdsOfGroup = 16; // of the groups that are there from the start
-constexpr EntityId kSleepersId = 2448;                     // the last group, in the sawmill
-constexpr EntityId kFirstRaidId = 4100;                    // of the first wave, followed by its spawn points
-constexpr EntityId kIdsOfWave = 8;                         // the last one starts the wave
+constexpr EntityId kFirstGroupId = 4400, kIdsOfGroup = 16;               // of the groups in WriteGuards
+constexpr EntityId kSleepersId = kFirstGroupId + 3 * kIdsOfGroup;        // in the sawmill
+constexpr EntityId kFirstBystandersId = kFirstGroupId + 4 * kIdsOfGroup; // by bay
+constexpr EntityId kFirstRaidId = 4100; // of the first wave, followed by its spawn points
+constexpr EntityId kIdsOfWave = 8;      // the last one starts the wave
 
 /// Name suffixes: the bay that a raider attacks. Those of the first one attack during the last ride.
 constexpr const char *kBayNames[] = {".Road", ".Ford", ".Sawmill", ".Quarry", ".Pass"};
@@ -239,6 +240,13 @@ static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
     return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
 }
 
+/// Returns a group that stands on the road, and notices the lorries late.
+static EnemyGroup MakeBystanders(f32 north)
+{
+    const auto stand = [north](f32 ahead, f32 aside) { return StandByRoad(north + ahead, aside, north - 60, 0); };
+    return {"Drudge", {stand(0, 4), stand(5, -5), stand(11, 6)}, kNoEntity, kNoEntity, false};
+}
+
 /// Places the undead who are there before the column comes. Those who lose track of an enemy return to their posts.
 static void WriteGuards(Stream &file)
 {
@@ -255,8 +263,11 @@ static void WriteGuards(Stream &file)
           {At(-40.6f, 648.4f, 5.6f), At(-38, 645, 5.6f)}},
          kNoEntity,
          kNoEntity,
-         false}};
-    static_assert(kSleepersId == kFirstGroupId + kIdsOfGroup * (std::size(groups) - 1), "they are the last group");
+         false},
+        MakeBystanders(205),
+        MakeBystanders(495),
+        MakeBystanders(745),
+        MakeBystanders(955)};
     EntityId id = kFirstGroupId;
     for (EnemyGroup &group : groups)
     {
@@ -315,6 +326,11 @@ void AddSleepers(EventLinkSet &links)
     links.AddLink(MessageId::Activate, kSleepersId);
 }
 
+void AddBystanders(EventLinkSet &links, ConvoyBay from)
+{
+    links.AddLink(MessageId::Activate, kFirstBystandersId + kIdsOfGroup * static_cast<u32>(from));
+}
+
 void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
 {
     EntityId id = kFirstRaidId;
@@ -328,6 +344,7 @@ void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
     }
     if (bay == ConvoyBay::Ford)
     {
+        links.AddLink(MessageId::DestroySpawned, kFirstBystandersId, delay);
         for (EntityId group = kFirstGroupId; group < kSleepersId; group += kIdsOfGroup)
         {
             links.AddLink(MessageId::DestroySpawned, group, delay);
@@ -336,6 +353,7 @@ void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
     if (bay == ConvoyBay::Sawmill)
     {
         links.AddLink(MessageId::DestroySpawned, kSleepersId, delay);
+        links.AddLink(MessageId::DestroySpawned, kFirstBystandersId + kIdsOfGroup, delay);
     }
 }
 

@@ -17,6 +17,8 @@ bool IsWhereDeadCome(const Vector3 &place);
 
 /// Places those who stand in the sawmill.
 void AddSleepers(EventLinkSet &links);
+/// Places some who stand on the road beyond the bay.
+void AddBystanders(EventLinkSet &links, ConvoyBay from);
 /// Starts the raid on a bay. The start's raiders come out of the woods at the pass, during the last drive. delay:
 /// seconds.
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);

@@ -25,7 +25,7 @@ constexpr char kName[] = "OldTank", kEyes[] = "OldTank.Eyes";
 constexpr f32 kWay[] = {1168, 1060, 1012, 936, kTanksEnd}; // metres north
 constexpr f32 kAside = -2.2f;                              // so that the wreck leaves room for the lorries
 constexpr f32 kSpeed = 1.25f;                              // metres a second
-constexpr f32 kHurry = 2.5f;                               // metres a second, while the mist hides it
+constexpr f32 kHurry = 4.5f;                               // metres a second, while the mist hides it
 constexpr f32 kSight = 20;                                 // metres
 constexpr f32 kReaction = 2.5f;                            // seconds until it recognises an enemy
 constexpr f32 kTurretRate = 13;                            // degrees a second; too slow for players who run past

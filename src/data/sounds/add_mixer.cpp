@@ -55,6 +55,7 @@ constexpr StateRow kStates[] = {
     {kLowHealthMixerState, {0.6f, 0.7f, 0.4f}, {.mPriority = 2, .mFadeIn = 0.5f, .mFadeOut = 2}},
     {kPlayerMode3MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // with a scope
     {kPlayerMode4MixerState, {1, 1, 0.5f}, {.mPriority = 1, .mFadeIn = 0.5f, .mFadeOut = 0.3f}}, // with binoculars
+    {kHeldBreathMixerState, {0.6f, 0.8f, 0.25f}, {.mPriority = 2, .mFadeIn = 0.5f, .mFadeOut = 0.5f}},
     {kBulletCamMixerState, {0.3f, 1, 0.15f}, {.mPriority = 3, .mFadeIn = 0.15f, .mFadeOut = 0.4f}},
     {HashName(kHeraldMixerState), {.mMusic = 0.06f}, {.mPriority = 1, .mFadeIn = 0.25f, .mFadeOut = 2.5f}},
     {kDeadMixerState, {1, 0.25f, 0.25f}, {.mPriority = 4, .mFadeIn = 1.5f, .mFadeOut = 1}},

@@ -108,7 +108,8 @@ void BaseEntity::OnDeactivated()
     FireEvent(EventDeactivated);
     if (MirrorsStateToClient() && !IsActive())
     {
-        SendToClientObjects(*this, HasClientClass() ? MessageId::Destroy : MessageId::Deactivate);
+        const bool keepsClients = !HasClientClass() || IsToldWhenInactive();
+        SendToClientObjects(*this, keepsClients ? MessageId::Deactivate : MessageId::Destroy);
     }
 }
 

@@ -51,7 +51,7 @@ public:
     virtual bool SavesWithoutClient() const { return mLacksClient; }
     /// Whether its class makes client halves from MessageId::CreateClient.
     virtual bool HasClientClass() const;
-    /// Whether joining players get MessageId::CreateClient even while the entity is inactive.
+    /// Whether its client halves exist even while the entity is inactive.
     virtual bool IsToldWhenInactive() const { return false; }
     /// Sends MessageId::CreateClient to the player's machine, or to all machines for kNoEntity.
     virtual void ReplicateState(EntityId /*player*/, bool /*reliable*/) {}

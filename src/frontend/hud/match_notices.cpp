@@ -187,7 +187,7 @@ static bool PrintDistance()
 {
     const MatchNotice *notice = sQueue.GetShown();
     const bool isShot = notice && notice->mKind == MatchNotice::Kind::LongestShot;
-    return isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u"");
+    return isShot ? ConsolePrint(u"%'3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u"");
 }
 
 static constexpr f32 kNearlyOver = 60; // seconds

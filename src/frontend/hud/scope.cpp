@@ -116,8 +116,7 @@ static bool PrintRange()
 
 static bool PrintWind()
 {
-    const u32 tenths = static_cast<u32>(std::fabs(gHUD.mCrosswind) * 10 + 0.5f);
-    return ConsolePrint(u"%u.%u m/s", tenths / 10, tenths % 10);
+    return ConsolePrint(u"%'.1f m/s", std::fabs(gHUD.mCrosswind));
 }
 
 void RegisterScopeCommands()

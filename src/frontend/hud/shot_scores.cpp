@@ -188,7 +188,7 @@ void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[12
     const bool hasDistance = record.mDistance > 0 && record.mDistance < kFarthest && !record.mIsExplosion;
     if (hasDistance)
     {
-        FormatWideString(outText, std::size(outText), u"%s, %.1f m", what, record.mDistance);
+        FormatWideString(outText, std::size(outText), u"%s, %'.1f m", what, record.mDistance);
     }
     else
     {
@@ -238,7 +238,7 @@ static bool PrintRewardProgress(i32 place, bool noArgument)
     }
     return place == 0 &&
            (reward.mIsFraction
-                ? ConsolePrint(u"%.1f / %.1f", reward.mValue, reward.mTarget)
+                ? ConsolePrint(u"%'.1f / %'.1f", reward.mValue, reward.mTarget)
                 : ConsolePrint(u"%u / %u", static_cast<u32>(reward.mValue), static_cast<u32>(reward.mTarget)));
 }
 

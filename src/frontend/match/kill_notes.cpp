@@ -130,7 +130,7 @@ static bool PrintKillersShot()
     }
     else if (sNotes.mIsDeathShown && kill.mDistance > 0)
     {
-        FormatWideString(text, std::size(text), u"%.1f m", kill.mDistance);
+        FormatWideString(text, std::size(text), u"%'.1f m", kill.mDistance);
     }
     return ConsolePrintLine(text);
 }

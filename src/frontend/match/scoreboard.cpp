@@ -225,7 +225,7 @@ constexpr RowFunction kRowFunctions[] = {
      [](const ScoreRow &row) { return PrintNumber(row.mPlayer == FindLongestShot()); }},
     {"GetPlayerLongestShot",
      "List player longest shot in team%d of current game",
-     [](const ScoreRow &row) { return ConsolePrint(u"%.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
+     [](const ScoreRow &row) { return ConsolePrint(u"%'.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
     {"IsPlayerDead",
      "Is the player dead %d of current game",
      [](const ScoreRow &row) { return PrintNumber(IsDead(row)); }},

@@ -50,18 +50,19 @@ public:
     Result Poll() override { return mQuestion.mDeclineAfter != 0 && GetTimeLeft() == 0 ? OnDecline() : Result::Keep; }
     bool PopulateText() override
     {
-        const char16_t *question = FindText(mTextCategory, mTextKey);
+        const char16_t *found = FindText(mTextCategory, mTextKey);
+        const char16_t *question = found ? found : u"Confirm?";
         const char16_t *seconds =
             mQuestion.mDeclineAfter != 0 ? FindText(mTextCategory, HashName("Question.Seconds")) : nullptr;
         char16_t text[256];
-        if (question && seconds)
+        if (seconds)
         {
             char16_t left[64];
             FormatWideString(left, std::size(left), seconds, (GetTimeLeft() + 999) / 1000);
             return FormatWideString(text, std::size(text), u"%s\n%s", question, left) && ConsolePrintLine(text);
         }
-        return question && mName[0] ? FormatWideString(text, std::size(text), question, mName) && ConsolePrintLine(text)
-                                    : MessageBox::PopulateText();
+        const bool hasName = mName[0] && FormatWideString(text, std::size(text), question, mName);
+        return ConsolePrintLine(hasName ? text : question);
     }
     void OnQueued() override { sQueued = this; }
     void OnRemoved() override

@@ -105,7 +105,6 @@ inline constexpr NameHash kPutsDown = 0xEFC8DCD1;         // true
 inline constexpr NameHash kPutsDownByChance = 0xC6546D48; // false
 inline constexpr NameHash kIsFinishing = 0xE2AF55FB;      // false
 inline constexpr NameHash kIsExplosive = HashName("IsExplosive");
-inline constexpr NameHash kHitsAttachments = 0xBFF10309; // a blast goes to the nearest attachment; false
 
 // Floats
 inline constexpr NameHash kLastingTime = 0x8F50393E;  // seconds of damage over time, 0

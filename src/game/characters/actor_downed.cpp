@@ -198,6 +198,7 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
     {
         mDowned.mIsInLastStand = mDowned.mWasByHit = true;
         mDowned.mHealth = GetMaximumHealth();
+        StartDownTimer();
     }
     if (mType == CharacterType::Special)
     {
@@ -232,7 +233,8 @@ void Actor::UpdateDowned()
         UpdateLying();
         return;
     }
-    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived() || IsHeldByScene())
+    const bool canBeRevived = mPosture == Posture::Down && GetHealth() > 0;
+    if (!mDowned.mIsInLastStand && (!canBeRevived || IsBeingRevived() || IsHeldByScene()))
     {
         return; // nobody could revive him in a scene
     }

@@ -334,15 +334,13 @@ void DropWaitingDamageEvents()
 
 f32 LookupDamageTableMultiplier(NameHash table, NameHash type)
 {
-    constexpr f32 kNone = -1;
     const Blueprint *factors = FindBlueprint(kDamageTableCategory, table);
-    f32 factor = GetBlueprintFloat(factors, type, kNone);
-    for (const Blueprint *each = FindBlueprint(kDamageTypeCategory, type); each && factor == kNone;
-         each = each->mParent)
+    const Blueprint *known = FindBlueprint(kDamageTypeCategory, type);
+    while (known && !FindBlueprintEntry(factors, known->mName))
     {
-        factor = GetBlueprintFloat(factors, each->mParentName, kNone);
+        known = known->mParent;
     }
-    return factor == kNone ? 0 : factor;
+    return GetBlueprintFloat(factors, known ? known->mName : type, 0);
 }
 
 f32 GetDamageTypeMultiplier(const EntityObject &target, NameHash type, bool hitsHead)

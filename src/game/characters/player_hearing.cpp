@@ -5,6 +5,7 @@
 #include "audio/sounds/sound_events.h"
 #include "audio/space/listeners.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
 #include "game/moves/player/player_controller.h"
@@ -15,6 +16,23 @@
 namespace Kovra
 {
 static constexpr f32 kLowHealth = 0.35f; // as a fraction of his maximum health
+
+static f32 sQuietTime = 0;                // seconds since he has used or changed his weapon, or been hurt
+static const Item *sLastWeapon = nullptr; // only compared
+static f32 sLastHealth = 0;
+
+static bool IsCalm(const ActorClient &character)
+{
+    constexpr f32 kCalmDelay = 30; // seconds
+    const Item *weapon = character.GetCurrentWeapon();
+    const f32 health = character.GetHealth();
+    const bool isQuiet = health > 0 && health >= sLastHealth && weapon == sLastWeapon &&
+                         (!weapon || weapon->GetState() == ItemState::Ready);
+    sQuietTime = isQuiet ? sQuietTime + gFrameTimer.mScaledFrameTime : 0;
+    sLastWeapon = weapon;
+    sLastHealth = health;
+    return sQuietTime >= kCalmDelay;
+}
 
 /// Returns 0 to 1.
 static f32 GetHeartVolume(const ActorClient &character, const ExertionMeter &meter, f32 health, ViewMode view)
@@ -36,8 +54,10 @@ void UpdatePlayerHearing(const ActorClient &character)
     SetMixerStateActive(view == ViewMode::Scope && weapon && weapon->GetState() == ItemState::Ready,
                         kPlayerMode3MixerState);
     SetMixerStateActive(view == ViewMode::Binoculars, kPlayerMode4MixerState);
+    SetMixerStateActive(IsCalm(character), kCalmMixerState);
 
     const ExertionMeter *meter = character.GetExertionMeter();
+    SetMixerStateActive(meter && meter->IsHoldingBreath(), kHeldBreathMixerState);
     const f32 volume = meter && meter->HasBeat() ? GetHeartVolume(character, *meter, health, view) : 0;
     if (volume > 0)
     {
@@ -48,7 +68,13 @@ void UpdatePlayerHearing(const ActorClient &character)
 void ResetPlayerHearing()
 {
     SetListenerEntity(kNoEntity, 0);
-    for (const NameHash state : {kLowHealthMixerState, kDeadMixerState, kPlayerMode3MixerState, kPlayerMode4MixerState})
+    sQuietTime = 0;
+    for (const NameHash state : {kLowHealthMixerState,
+                                 kDeadMixerState,
+                                 kPlayerMode3MixerState,
+                                 kPlayerMode4MixerState,
+                                 kCalmMixerState,
+                                 kHeldBreathMixerState})
     {
         SetMixerStateActive(false, state);
     }

@@ -354,9 +354,18 @@ void GamePhysicalObject::ReplicateState(EntityId player, bool reliable)
     MemoryStream &data = GetScratchStream();
     WriteReplicatedState(data);
     SendCreationData(*this, data, player, reliable);
-    if (GetAi() && FindMachineOfPlayer(player) > 0)
+    if (FindMachineOfPlayer(player) <= 0)
+    {
+        return;
+    }
+    if (GetAi())
     {
         GetAi()->TellAnimationTo(player);
+    }
+    if (mAttachRequest)
+    {
+        const ForwardMessagesToPlayer forward(player);
+        RepostEntityMessage(*mAttachRequest, ToClientObjects, GetId(), Reliability::Yes);
     }
 }
 

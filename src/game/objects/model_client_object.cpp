@@ -212,8 +212,11 @@ void ModelClientObject::ApplyPlace(const ReplicatedObjectState &state, f32 time,
 
 void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 time)
 {
-    ForgetAwaited(time);
-    if (time <= mAttachTime || state.mAttachParent == mAttachParent)
+    if (mAwaited.mParent != state.mAttachParent)
+    {
+        ForgetAwaited(time);
+    }
+    if (time <= mAttachTime || state.mAttachParent == mAttachParent || state.mAttachParent == mAwaited.mParent)
     {
         return;
     }
@@ -223,8 +226,10 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     }
     if (state.mAttachParent != kNoEntity)
     {
-        AttachSoon(
-            state.mAttachParent, state.mAttachParameter, time, state.mStateFlags & PhysicalObject::LinkedToParent);
+        AttachSoon(state.mAttachParent,
+                   {.mLocator = state.mAttachParameter},
+                   time,
+                   state.mStateFlags & PhysicalObject::LinkedToParent);
     }
 }
 
@@ -322,7 +327,8 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::LinkToEntity:
         if (const auto *request = message.GetPayload<AttachPayload>())
         {
-            AttachSoon(request->mParent, request->mParameter, time, message.mId == MessageId::LinkToEntity);
+            AttachSoon(
+                request->mParent, {.mLocator = request->mParameter}, time, message.mId == MessageId::LinkToEntity);
         }
         return true;
     case MessageId::AttachAtPoint:
@@ -336,13 +342,13 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
                 .mPosition = request->mPosition,
                 .mRotation = NormalisedQuaternion(__builtin_bit_cast(Quaternion, request->mWords)),
             };
-            AttachToEntity(request->mParent, point, time);
+            AttachSoon(request->mParent, point, time, false);
         }
         return true;
     case MessageId::AttachAtLocator:
         if (const auto *request = message.GetPayload<AttachAtLocatorPayload>())
         {
-            AttachToEntity(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time);
+            AttachSoon(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time, false);
         }
         return true;
     case MessageId::Detach:

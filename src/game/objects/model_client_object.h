@@ -103,7 +103,7 @@ public:
     // requests older than the last change are ignored, and return true. Return false if it is already attached, or if
     // the parent has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
-    virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
+    virtual bool Attach(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies);
     virtual bool AttachToEntity(EntityId parent, const AttachPoint &point, f32 time);
     virtual bool Detach(f32 time);
 
@@ -178,7 +178,7 @@ private:
     void SetSlotAnimationEnd(f32 end);
     void DestroyModel();
     bool StaysAttached();
-    void AttachSoon(EntityId parent, u32 locator, f32 time, bool linksBodies);
+    void AttachSoon(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies);
     void ForgetAwaited(f32 time);
     void AttachWhenItIsThere();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
@@ -187,7 +187,7 @@ private:
     struct AwaitedParent
     {
         EntityId mParent = kNoEntity;
-        u32 mLocator = 0;
+        AttachPoint mPoint;
         f32 mTime = 0;
         bool mLinksBodies = false;
         f32 mPatience = 10; // seconds left to wait

@@ -396,9 +396,9 @@ void ModelClientObject::OnVisibilityChanged()
     }
 }
 
-bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool linksBodies)
+bool ModelClientObject::Attach(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies)
 {
-    if (!AttachToEntity(parent, {.mLocator = locator}, time))
+    if (!AttachToEntity(parent, point, time))
     {
         return false;
     }
@@ -406,11 +406,11 @@ bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool link
     return true;
 }
 
-void ModelClientObject::AttachSoon(EntityId parent, u32 locator, f32 time, bool linksBodies)
+void ModelClientObject::AttachSoon(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies)
 {
-    if (!Attach(parent, locator, time, linksBodies) && !mAttachment)
+    if (!Attach(parent, point, time, linksBodies) && !mAttachment)
     {
-        mAwaited = {parent, locator, time, linksBodies};
+        mAwaited = {parent, point, time, linksBodies};
         Wake();
     }
 }
@@ -430,7 +430,7 @@ void ModelClientObject::AttachWhenItIsThere()
     const AwaitedParent awaited = mAwaited;
     mAwaited.mPatience -= gFrameTimer.mScaledFrameTime;
     if (mAttachment || mAwaited.mPatience < 0 ||
-        Attach(awaited.mParent, awaited.mLocator, awaited.mTime, awaited.mLinksBodies))
+        Attach(awaited.mParent, awaited.mPoint, awaited.mTime, awaited.mLinksBodies))
     {
         mAwaited = {};
     }

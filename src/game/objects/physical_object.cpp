@@ -55,6 +55,7 @@ PhysicalObject::PhysicalObject(u16 classId, EntityId id) : BaseEntity(classId, i
 PhysicalObject::~PhysicalObject()
 {
     ReleaseEntityMessage(mPendingClientMessage);
+    ReleaseEntityMessage(mAttachRequest);
     delete mAi;
     DestroyPhysicsBody(mPhysics);
     sObjects.RemoveClassInstance(*this);

@@ -129,6 +129,8 @@ public:
     // Events for the level's links.
     virtual void FireDestroyedEvent();
     virtual void FireKilledEvent();
+    /// Adds links that MessageId::FireKeyedLinks fires by their key, as behaviour trees can.
+    void AddKeyedLinks(u32 key, u16 linkSet) { mKeyedLinkSets.GrowAndAppend({key, linkSet}); }
 
     // Called for MessageId::HideByOwner, and when Absent changes.
     virtual void OnHiddenByOwner(bool /*isHidden*/) {}
@@ -143,6 +145,7 @@ public:
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void TransferFields(RecordFields &fields) const override;
     bool HasClientClass() const override { return true; }
+    bool IsToldWhenInactive() const override { return mIsFrozenInPlay; }
 
 protected:
     void ApplyInitialState(u8 state) override;
@@ -175,7 +178,8 @@ protected:
     u8 mClockCycle = 0;
 
     EntityId mAttachParent = kNoEntity;
-    u32 mAttachParameter = 0; // locator
+    u32 mAttachParameter = 0;                // locator
+    EntityMessage *mAttachRequest = nullptr; // says exactly where it hangs; for players who join
 
 private:
     struct KeyedLinkSet

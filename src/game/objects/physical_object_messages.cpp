@@ -81,6 +81,7 @@ bool PhysicalObject::AttachTo(const EntityMessage &message)
     {
         mPhysics->SetPhysicsBodyInactive(true);
     }
+    ReleaseEntityMessage(std::exchange(mAttachRequest, CloneEntityMessage(message)));
     Forward(*this, message, Reliability::Yes);
     return true;
 }
@@ -99,6 +100,7 @@ bool PhysicalObject::Detach()
     }
     mAttachParent = kNoEntity;
     mAttachParameter = 0;
+    ReleaseEntityMessage(std::exchange(mAttachRequest, nullptr));
     if (mPhysics && HasStateFlag(LinkedToParent))
     {
         mPhysics->SetPhysicsComponentMode(static_cast<BodyKind>(mSavedBodyKind));

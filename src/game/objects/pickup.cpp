@@ -115,7 +115,7 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
     }
     GamePhysicalObject::ApplyBlueprint(blueprint);
     ReadPickupContent(mContent, blueprint);
-    mIsAlwaysTaken = GetBlueprintBool(&blueprint, 0x15F3C80F, false);
+    mIsAlwaysTaken = GetBlueprintBool(&blueprint, PickupAttribute::kIsAlwaysTaken, false);
     const f32 mass = GetBlueprintFloat(&blueprint, PickupAttribute::kMass, 30);
     if (GetPhysicsComponent() && mass > 0)
     {
@@ -449,9 +449,13 @@ void DropWeapon(const GamePhysicalObject &character)
     }
 }
 
-/// Returns true if the holder could use the pickup.
-static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
+/// Returns true if the holder could use the pickup, or if it goes whether he has room or not.
+static bool HasRoomFor(const ItemHolder &holder, const PickupObjectClient &pickup)
 {
+    const PickupContent &content = pickup.GetContent();
+    const bool isRefill = content.mKind == PickupKind::Refill;
+    const bool needsRoom =
+        isRefill || !GetBlueprintBool(FindObjectBlueprint(pickup), PickupAttribute::kIsAlwaysTaken, false);
     switch (content.mKind)
     {
     case PickupKind::Event:
@@ -459,15 +463,14 @@ static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
     case PickupKind::Refill:
     case PickupKind::Rounds:
     {
-        const bool isRefill = content.mKind == PickupKind::Refill;
         const Item *item =
             holder.FindItem(kWeaponGroup, isRefill ? static_cast<NameHash>(content.mRefilled) : content.mMatch);
-        return item && item->HasRoom();
+        return item && (item->HasRoom() || !needsRoom);
     }
     default:
     {
         const Item *item = holder.FindItem(content.mKind == PickupKind::Item ? content.mItem : content.mWeapon);
-        return !item || item->HasRoom();
+        return !item || item->HasRoom() || !needsRoom;
     }
     }
 }
@@ -494,7 +497,7 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
         const f32 aside = std::hypot(way.x - ahead.x, way.z - ahead.z);
         if (!pickup->IsTaken() && std::hypot(way.x, way.z) < kReach && aside < nearest && way.y > -kAbove &&
             way.y < kBelow && (IsReachedFor(content.mKind) ? isReaching : content.mKind == PickupKind::Rounds) &&
-            HasRoomFor(*character.GetItemHolder(), content))
+            HasRoomFor(*character.GetItemHolder(), *pickup))
         {
             nearest = aside;
             found = pickup;
@@ -523,8 +526,7 @@ const PickupObjectClient *FindThingInReach(const ActorClient &character)
 
 bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup)
 {
-    return !pickup.IsTaken() && character.GetItemHolder() &&
-           HasRoomFor(*character.GetItemHolder(), pickup.GetContent());
+    return !pickup.IsTaken() && character.GetItemHolder() && HasRoomFor(*character.GetItemHolder(), pickup);
 }
 
 /// Asks the host for the pickup.

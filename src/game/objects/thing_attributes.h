@@ -20,7 +20,8 @@ inline constexpr NameHash kItem = 0x86DFF4E0, kWeapon = 0x9AB887F7;
 inline constexpr NameHash kQuantity = 0xB368648B;
 inline constexpr NameHash kRespawnInterval = 0x98A44BF5; // seconds; 0: never respawns
 inline constexpr NameHash kTakenSound = 0x98322A24;
-inline constexpr NameHash kMass = 0x3306F4; // kilograms, 30
+inline constexpr NameHash kIsAlwaysTaken = 0x15F3C80F; // goes even if the taker has no room for it; false
+inline constexpr NameHash kMass = 0x3306F4;            // kilograms, 30
 }
 
 /// For single items that characters carry.

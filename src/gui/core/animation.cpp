@@ -229,7 +229,6 @@ void UpdateAnimationRef(GUIAnimationRef &ref)
     }
     const u32 mask = ref.mAnimation ? GetConditionEventMask(ref.mAnimation->mEvents) : 0;
     const u32 started = mask & ~ref.mConditionMask;
-    ref.mConditionMask = mask;
     for (u32 i = 0; i < 4; ++i)
     {
         if (started & 1u << i)
@@ -237,5 +236,6 @@ void UpdateAnimationRef(GUIAnimationRef &ref)
             TriggerAnimationRef(ref, kEventCondition1 + i);
         }
     }
+    ref.mConditionMask = mask; // only now: a reset clears it
 }
 }

@@ -6,7 +6,7 @@
 namespace Kovra
 {
 /// Values that a property or an animation track changes while its object is drawn. Elements ignore those that they
-/// don't have.
+/// don't have. Positions and sizes are in units of the screen, whatever size the page was designed for.
 enum class GUIPropertyType : u32
 {
     Position = 1,

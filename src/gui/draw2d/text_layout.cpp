@@ -275,9 +275,9 @@ f32 TextPainter::DrawLine(u32 first, const TextLine &line, f32 x, f32 y)
             x += justification.TakeGap();
         }
     }
-    if (isVisible && line.mHasHyphen)
+    if (line.mHasHyphen)
     {
-        DrawExtra('-', x, y);
+        isVisible ? DrawExtra('-', x, y) : void();
         x += mText.mHyphenWidth;
     }
     const bool isLast = line.mNext == mText.mCount && (first == line.mNext || mText[line.mNext - 1].mCode != '\n');

@@ -225,7 +225,7 @@ void Numeric::UpdateDisplay()
     else
     {
         char16_t format[16];
-        FormatWideString(format, 16, u"%%2.%df", mDecimals);
+        FormatWideString(format, 16, u"%%'2.%df", mDecimals);
         FormatWideString(text, 64, format, mValue);
     }
     display->SetTextElementText(text);

@@ -14,20 +14,21 @@ struct Language
 {
     const char *mCode;
     const char *mName;
+    char mDecimalSign = ',';
 };
 
 constexpr Language kUnused = {"xx", "unused"};
 constexpr u32 kAmerican = 6;
 
 constexpr Language kLanguages[kLanguageCount] = {
-    {"en", "english"},
+    {"en", "english", '.'},
     {"fr", "french"},
     {"ge", "german"},
     {"it", "italian"},
     {"sp", "spanish"},
     {"ru", "russian"},
-    {"am", "american"},
-    {"jp", "japanese"},
+    {"am", "american", '.'},
+    {"jp", "japanese", '.'},
     {"du", "dutch"},
     {"po", "portuguese"},
     {"da", "danish"},
@@ -35,9 +36,9 @@ constexpr Language kLanguages[kLanguageCount] = {
     {"no", "norwegian"},
     {"cz", "czech"},
     {"pl", "polish"},
-    {"cs", "chinese(simplified)"},
-    {"ct", "chinese(traditional)"},
-    {"ko", "korean"},
+    {"cs", "chinese(simplified)", '.'},
+    {"ct", "chinese(traditional)", '.'},
+    {"ko", "korean", '.'},
     kUnused,
     kUnused,
     kUnused,
@@ -145,5 +146,6 @@ void SelectMenuLanguage()
 void SetCurrentLanguage(u32 language)
 {
     sLanguage = static_cast<i32>(language < kLanguageCount ? language : 0);
+    gDecimalSign = kLanguages[sLanguage].mDecimalSign;
 }
 }

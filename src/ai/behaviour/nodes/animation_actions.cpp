@@ -19,17 +19,6 @@ static constexpr f32 kAlmostOver = 0.025f; // share of its length
 
 namespace
 {
-/// Seconds left of the controller's animation. Returns 0 if it is over, or isn't the given one.
-f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
-{
-    const AiAnimation &animation = controller.GetAnimation();
-    const AnimTemplate *animTemplate = animation.mTemplate == id ? FindAnimationTemplate(u32(id)) : nullptr;
-    const f32 left = animTemplate ? GetTemplateDuration(*animTemplate, controller.GetHost().GetTags()) -
-                                        (gFrameTimer.mScaledTime - animation.mStartTime)
-                                  : 0;
-    return left > 0 ? left : 0;
-}
-
 /// A task that plays an animation and may wait for its end.
 class AnimationTask : public ActionTask
 {
@@ -54,7 +43,8 @@ protected:
     /// True until only `share` of the animation is left. It starts only after all controllers have thought.
     bool IsPlaying(f32 share = 0)
     {
-        const f32 left = GetAnimationTimeLeft(GetController(), mAnimation);
+        const AiController &controller = GetController();
+        const f32 left = controller.GetAnimation().mTemplate == mAnimation ? controller.GetAnimationTimeLeft() : 0;
         const bool isWaiting = !mHasBegun && left == 0;
         mHasBegun = true;
         return isWaiting || left > share * mLength;
@@ -269,7 +259,7 @@ public:
         const auto *node = GetNode<AnimationPlayingNode>();
         const i32 now = GetController().GetAnimation().mTemplate;
         return node && (node->mAnimation == -1 || node->mAnimation == now) &&
-               GetAnimationTimeLeft(GetController(), now) > 0;
+               GetController().GetAnimationTimeLeft() > 0;
     }
 };
 }

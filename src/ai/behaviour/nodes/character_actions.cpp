@@ -380,15 +380,13 @@ public:
         const auto *node = GetNode<BlueprintMessageAction>();
         const Actor *actor = GetControlledActor(GetController());
         NameHash shake;
-        EntityMessage *message =
-            node && actor && EvaluateBlueprint(node->mShake, *this, kShakeCategory, shake)
-                ? CreateEntityMessage(MessageId::StartCameraShake, EntityValuePayload{shake, actor->GetId()})
-                : nullptr;
-        if (message)
+        if (!node || !actor || !EvaluateBlueprint(node->mShake, *this, kShakeCategory, shake))
         {
-            SendEntityMessage(*actor, message, ToAllMachines);
+            return false;
         }
-        return message != nullptr;
+        const EntityValuePayload payload{shake, actor->GetId()};
+        SendEntityMessage(*actor, CreateEntityMessage(MessageId::StartCameraShake, payload), ToAllMachines);
+        return true;
     }
 };
 }

@@ -115,7 +115,7 @@ bool PfxEffect::GetPosition(Vector3 &outPosition) const
 f32 PfxEffect::GetPartBehind() const
 {
     const PfxEffectClient *client = IsEntityLive(*this) ? sClients.FindClassInstance(GetId()) : nullptr;
-    return client ? client->GetProgress() : mPartBehind;
+    return client && client->IsActive() ? client->GetProgress() : mPartBehind;
 }
 
 void PfxEffect::TransferFields(RecordFields &fields) const
@@ -146,6 +146,7 @@ void PfxEffect::ReplicateState(EntityId player, bool reliable)
     MemoryStream &data = GetScratchStream();
     IsNetworkGame() ? WriteEffectPlacement(mPlace, data) : WriteRecord(data, mPlace);
     WriteStreamF32(data, GetPartBehind());
+    WriteStreamBool(data, IsActive());
     mPartBehind = 0; // switched off and on again it plays from its beginning
     SendCreationData(*this, data, player, reliable);
 }
@@ -224,10 +225,8 @@ bool PfxEffectClient::HandleMessage(const EntityMessage &message)
     IsNetworkGame() ? ReadEffectPlacement(mPlace, stream) : ReadRecord(stream, mPlace);
     mStart = ReadStreamFiniteF32(stream);
     mWasOver = mStart >= 1;
-    if (IsActive() && !stream.HasFailed())
-    {
-        Activate();
-    }
+    mOwnState = ReadStreamBool(stream) && !stream.HasFailed() ? Enabled : 0;
+    IsActive() ? Activate() : Deactivate();
     return true;
 }
 

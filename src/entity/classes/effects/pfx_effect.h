@@ -58,6 +58,7 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
     void TransferFields(RecordFields &fields) const override;
     bool IsSaved() const override { return true; }
+    bool IsToldWhenInactive() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 
     PfxEffectSettings mPlace;
@@ -68,7 +69,7 @@ private:
     f32 mPartBehind = 0; // progress (0 to 1) when the state was saved, until a client half shows the effect
 };
 
-/// Exists and shows the effect while the entity is active.
+/// Shows the effect while it is active. Exists even while the entity is off, because each machine may switch it.
 class PfxEffectClient : public ClientObject
 {
 public:

@@ -39,6 +39,16 @@ enum class Operation : u8
 /// Names that the level has declared on this machine: nobody else may name a variable for a message to change.
 DynamicArray<NameHash> sDeclaredNames;
 
+/// A variable that the level has changed. Those of the program outlive it.
+struct BorrowedVariable
+{
+    NameHash mName;
+    f64 mBefore;
+    f64 mNow;
+};
+
+DynamicArray<BorrowedVariable> sBorrowed;
+
 AttributeRefValue sRecordBlueprint; // of the entity whose record was read last
 }
 
@@ -290,9 +300,34 @@ static bool IsDeclared(NameHash name)
     return std::find(sDeclaredNames.begin(), sDeclaredNames.end(), name) != sDeclaredNames.end();
 }
 
-void ForgetDeclaredVariableNames()
+/// Changes a variable until the level ends.
+static void BorrowVariable(const Var &variable, NameHash name, const ConsoleValuePayload &change)
+{
+    const f64 before = GetNumber(variable);
+    ChangeVariable(variable, change);
+    auto *borrowed = std::ranges::find(sBorrowed, name, &BorrowedVariable::mName);
+    if (borrowed != sBorrowed.end())
+    {
+        borrowed->mNow = GetNumber(variable);
+    }
+    else
+    {
+        sBorrowed.GrowAndAppend({name, before, GetNumber(variable)});
+    }
+}
+
+void EndVariablesOfLevel()
 {
     sDeclaredNames.ClearBuffer();
+    for (const BorrowedVariable &borrowed : sBorrowed)
+    {
+        const Var *variable = FindConsoleVariableByHash(borrowed.mName);
+        if (variable && GetNumber(*variable) == borrowed.mNow) // else the player has changed it since
+        {
+            StoreNumber(*variable, borrowed.mBefore);
+        }
+    }
+    sBorrowed.ClearBuffer();
 }
 
 static void ReadEntityBlock(Stream &stream)
@@ -354,7 +389,7 @@ bool ConsoleVarClient::HandleMessage(const EntityMessage &message)
     const Var *variable = FindVariable();
     if (change && variable && !variable->mReadOnly)
     {
-        ChangeVariable(*variable, *change);
+        BorrowVariable(*variable, mVariable.mKey, *change);
     }
     return true;
 }

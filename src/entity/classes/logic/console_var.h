@@ -57,6 +57,7 @@ private:
     DeclaredConsoleVariable mVariable;
 };
 
-/// Called when a level ends. Messages can only bind variables that are named in the level's own records.
-void ForgetDeclaredVariableNames();
+/// Called when a level ends. Gives back what it has changed in the program's own variables, and forgets the names that
+/// it has declared.
+void EndVariablesOfLevel();
 }

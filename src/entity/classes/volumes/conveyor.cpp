@@ -6,47 +6,6 @@
 
 namespace Kovra
 {
-ConveyorForceField::~ConveyorForceField()
-{
-    RemoveVolumes();
-}
-
-void ConveyorForceField::RemoveVolumes()
-{
-    for (ConveyorForceVolume *volume : mVolumes)
-    {
-        volume->SetActive(false); // or it would push once more
-        volume->RemoveLater();
-    }
-    mVolumes.TruncateArray(0);
-}
-
-void ConveyorForceField::SetVolumesActive(bool isActive)
-{
-    for (ConveyorForceVolume *volume : mVolumes)
-    {
-        volume->SetActive(isActive);
-    }
-}
-
-void ConveyorForceField::ReapplyState()
-{
-    RemoveVolumes();
-    for (const TurnedBox &box : mBoxes)
-    {
-        const OrientedBox place = {box.mBounds.GetHalfExtents(),
-                                   box.mBounds.GetCentre() + mPosition,
-                                   QuaternionToRows(NormalisedQuaternion(box.mRotation))};
-        auto *volume = mVolumes.GrowArray() ? new (std::nothrow) ConveyorForceVolume(mVelocity, place) : nullptr;
-        if (volume)
-        {
-            mVolumes.AppendToArray(volume);
-        }
-    }
-    VolumeBase::ReapplyState();
-    SetVolumesActive(IsActive());
-}
-
 void ConveyorForceField::TransferFields(RecordFields &fields) const
 {
     const u32 version = fields.Value(1u);
@@ -64,6 +23,46 @@ void ConveyorForceField::TransferFields(RecordFields &fields) const
     fields(mBoxes);
 }
 
+ConveyorClient::~ConveyorClient()
+{
+    SetVolumesActive(false); // or they would push once more
+    for (ConveyorForceVolume *volume : mVolumes)
+    {
+        volume->RemoveLater();
+    }
+}
+
+void ConveyorClient::SetVolumesActive(bool isActive)
+{
+    for (ConveyorForceVolume *volume : mVolumes)
+    {
+        volume->SetActive(isActive);
+    }
+}
+
+void ConveyorClient::Read(Stream &stream)
+{
+    ConveyorForceField entity(kReaderId);
+    entity.Read(stream);
+    for (const TurnedBox &box : entity.mBoxes)
+    {
+        const OrientedBox place = {box.mBounds.GetHalfExtents(),
+                                   box.mBounds.GetCentre() + entity.mPosition,
+                                   QuaternionToRows(NormalisedQuaternion(box.mRotation))};
+        auto *volume = mVolumes.GrowArray() ? new (std::nothrow) ConveyorForceVolume(entity.mVelocity, place) : nullptr;
+        if (volume)
+        {
+            mVolumes.AppendToArray(volume);
+        }
+    }
+    mOwnState = entity.GetEffectiveState();
+    SetVolumesActive(IsActive());
+}
+
 extern const EntityClass KovraEntityClass_ForceField_Conveyor = {
-    ConveyorForceField::kClass, "KovraEntityClass_ForceField_Conveyor", CreateEntity<ConveyorForceField>};
+    .mId = ConveyorForceField::kClass,
+    .mName = "KovraEntityClass_ForceField_Conveyor",
+    .mCreate = CreateEntity<ConveyorForceField>,
+    .mCreateWithData = CreateClientWithData<ConveyorClient>,
+};
 }

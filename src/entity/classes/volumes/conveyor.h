@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/containers/dynamic_array.h"
+#include "entity/core/client_object.h"
 #include "entity/core/turned_box.h"
 #include "entity/core/volume_base.h"
 
@@ -15,9 +16,8 @@ public:
     static constexpr u16 kClass = 72;
 
     explicit ConveyorForceField(EntityId id) : VolumeBase(kClass, id) { SetUpdateListExcluded(true); }
-    ~ConveyorForceField() override;
 
-    void ReapplyState() override;
+    bool MirrorsStateToClient() const override { return true; }
     void TransferFields(RecordFields &fields) const override;
 
     Vector3 mVelocity;              // metres per second
@@ -25,10 +25,22 @@ public:
     DynamicArray<TurnedBox> mBoxes; // around the entity's position
 
 private:
-    void OnActivate() override { SetVolumesActive(true); }
-    void OnDeactivate() override { SetVolumesActive(false); }
+    void OnDestroy() override { DestroyEntityAndNotify(*this); }
+};
+
+/// Carries what is inside on its own machine, because each machine moves its own player.
+class ConveyorClient : public ClientObject
+{
+public:
+    explicit ConveyorClient(EntityId id) : ClientObject(ConveyorForceField::kClass, id) {}
+    ~ConveyorClient() override;
+
+    void Read(Stream &stream) override;
+    void Activate() override { SetVolumesActive(true); }
+    void Deactivate() override { SetVolumesActive(false); }
+
+private:
     void SetVolumesActive(bool isActive);
-    void RemoveVolumes();
 
     DynamicArray<ConveyorForceVolume *> mVolumes; // owned by the physics world
 };
