@@ -412,6 +412,47 @@ TEST_F(SenderRules, NobodyIsThereSoonerThanARunner)
     EXPECT_GT(run(kStranger, kSprint * kTick, kSprint), kWay / kSprint - 1.5f) << "he runs on from where he is seen";
 }
 
+TEST_F(SenderRules, PlayersCanFallFastButNotRise)
+{
+    constexpr f32 kTick = 0.1f, kSpeed = 20; // seconds, metres a second
+    gLevelProgress.mState = LevelState::Play;
+    for (const Vector3 &way : {-kWorldUp, kWorldUp})
+    {
+        Actor &actor = AddCharacter(kFriend);
+        actor.mLastStateTime = gFrameTimer.mGameClock;
+        CharacterStateRecord record;
+        record.mVelocity = way * kSpeed;
+        for (u32 tick = 0; tick < 10; ++tick)
+        {
+            gFrameTimer.mGameClock += kTick;
+            record.mPosition += record.mVelocity * kTick;
+            actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        }
+        EXPECT_EQ(Length3(actor.GetPosition() - record.mPosition) < 0.1f, way.y > 0) << way.y;
+    }
+}
+
+/// His machine hears of it later, and says until then that he is where he was.
+TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
+{
+    constexpr Vector3 kBefore = {0, 0, 0}, kAfter = {15, 0, 0};
+    gLevelProgress.mState = LevelState::Play;
+    Actor &actor = AddCharacter(kFriend, kBefore);
+    const auto tell = [&](const Vector3 &place)
+    {
+        gFrameTimer.mGameClock += 0.1f;
+        CharacterStateRecord record;
+        record.mPosition = place;
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        return actor.GetPosition().x;
+    };
+    EXPECT_EQ(tell(kBefore), kBefore.x);
+    actor.SetPosition(kAfter);
+    actor.HoldWherePut();
+    EXPECT_EQ(tell(kBefore), kAfter.x);
+    EXPECT_EQ(tell(kAfter + Vector3{0.5f, 0, 0}), kAfter.x + 0.5f);
+}
+
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up
 /// on his machine.
 TEST_F(SenderRules, WhoIsDoneTooEarlyMaySearchAgain)

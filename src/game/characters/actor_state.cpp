@@ -349,7 +349,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 void Actor::HoldWherePut()
 {
     mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
-    mPutPosition = GetPosition();
+    mPutPosition = mToldPosition = GetPosition();
     mStateVelocity = {};
 }
 
@@ -370,12 +370,12 @@ static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record,
     const auto getWay = [&](const Vector3 &from)
     {
         const Vector3 way = record.mPosition - from;
-        return Length3({way.x, way.y < 0 ? std::fmin(way.y + kFall * seconds, 0.0f) : way.y, way.z});
+        return Length3({way.x, way.y > 0 ? std::fmax(way.y - kFall * seconds, 0.0f) : way.y, way.z}); // y points down
     };
     f32 way = getWay(character.mFlags.mHasReceivedState ? character.mToldPosition : character.GetPosition());
     way = isPut ? std::fmin(way, getWay(character.mPutPosition)) : way;
     // The host lets him go on at this velocity until the next record.
-    const Vector3 velocity = {record.mVelocity.x, std::fmax(record.mVelocity.y, 0.0f), record.mVelocity.z};
+    const Vector3 velocity = {record.mVelocity.x, std::fmin(record.mVelocity.y, 0.0f), record.mVelocity.z};
     const bool isPossible =
         Length3(velocity) <= speed * kJump && character.mWay.Take(way / speed, time, seconds + kCorrection);
     return Believe(character.mPlayer, isPossible || isPut) && isPossible;

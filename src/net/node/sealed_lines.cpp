@@ -124,6 +124,7 @@ struct SealedLines::Line final : PacketCarrier
     u32 mSuspected = 0;
     u32 mYieldEnd = 0; // 0: hasn't yielded
     bool mIsSuspected = false;
+    bool mIsUsed = false;  // by the partner, who therefore knows that it is open
     bool mHangsUp = false; // once everything has arrived
 
     PacketChannel mChannel{*this, {.mPayload = kLargestLongPayload, .mStoredPackets = 240, .mStoredBytes = 128 * 1024}};
@@ -498,6 +499,12 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         SendBare(sender, {reinterpret_cast<const u8 *>(&line.mAnswer), sizeof line.mAnswer});
         return;
     }
+    if (partner && partner->mLine && !partner->mLine->mIsUsed)
+    {
+        // The partner can't know yet that his answer has arrived. Another line would look as if he had restarted.
+        partner->mLine->Send(LineMessage::KeepAlive, {}, false);
+        return;
+    }
     if (partner &&
         (partner->IsOldCall(call.mFresh) || (partner->mAnswered && mNow - partner->mAnswered->mBegan < kAnswerRest)))
     {
@@ -674,6 +681,7 @@ void SealedLines::OnSealed(const SocketAddress &sender, Span<const u8> datagram)
     line->mAddress = sender;
     line->mLastHeard = mNow;
     line->mIsSuspected = false;
+    line->mIsUsed = true;
     if (line == partner->mAnswered)
     {
         const bool hadLine = partner->mLine;
