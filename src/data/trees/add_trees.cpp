@@ -89,7 +89,7 @@ static constexpr MindRow kMinds[] = {
             first {
                 then { nearer 2.4  rest 3 { limit 2 { then { strike  limit 0.7 { idle } } } } }
                 then { nearer 6.5  rest 1 { limit 2 { pace 1 { either { step_back  follow target 7 9 } } } } }
-                then { farther 6.5  crowded 1.9  rest 8 { limit 2 { while {
+                then { farther 6.5  crowded 1.9  rest 3 { limit 2 { while {
                     pace 1 { step_away comrade_place }  either { then { knows 2  shoot }  idle } } } } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
