@@ -76,8 +76,9 @@ static constexpr MindRow kMinds[] = {
             idle } })"},
     // Shoots at players he sees, over a wall if one is near. Runs ahead when his squad wants him to, if possible to his
     // enemy's flank. Keeps his distance, and steps back if somebody comes too close. Makes room for comrades beside
-    // him, and shoots meanwhile. Throws grenades at players who hide. Moves closer when he can't see, and searches where
-    // he has heard something. When he has forgotten a player, he returns to his post. Helps up comrades who are down.
+    // him, and shoots meanwhile; he rests from that for less than the 3 s of his other shooting, or he would miss every
+    // second chance. Throws grenades at players who hide. Moves closer when he can't see, and searches where he has
+    // heard something. When he has forgotten a player, he returns to his post. Helps up comrades who are down.
     {"Rifleman",
      {25, 70},
      {70, 120},
@@ -89,7 +90,7 @@ static constexpr MindRow kMinds[] = {
             first {
                 then { nearer 2.4  rest 3 { limit 2 { then { strike  limit 0.7 { idle } } } } }
                 then { nearer 6.5  rest 1 { limit 2 { pace 1 { either { step_back  follow target 7 9 } } } } }
-                then { farther 6.5  crowded 1.9  rest 3 { limit 2 { while {
+                then { farther 6.5  crowded 1.9  rest 2.5 { limit 2 { while {
                     pace 1 { step_away comrade_place }  either { then { knows 2  shoot }  idle } } } } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
