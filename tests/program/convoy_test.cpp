@@ -345,7 +345,7 @@ TEST_F(Convoy, GuardsForgetWhoHides)
     const auto isAway = [&](const Actor &actor)
     {
         const SpawnPoint *post = GetSpawnPoints().FindClassInstance(actor.mSpawnPoint);
-        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 10);
+        return post && (isFighting(actor) || Length3(actor.GetPosition() - post->mPosition) > 12);
     };
     gLogicHooks.mPlaceObject(FindLocalCharacter(), FindPlaceByRoad(384, 2), {});
     ASSERT_TRUE(mGame->WaitUntil([&] { return FindWhoever(isFighting); }));

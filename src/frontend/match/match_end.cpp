@@ -188,7 +188,8 @@ static bool PrintWinner()
 /// Returns the text that says why the match is over.
 static const char16_t *GetReason()
 {
-    if (const char16_t *text = FindText(HashName(Names::kMenuTexts), GetLevelResult().mWord))
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), GetLevelResult().mWord);
+    if (text && IsLevelComplete())
     {
         return text;
     }
