@@ -211,6 +211,8 @@ TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
     ASSERT_NE(run(kInstead, kWalk), SpeedClass::Idle);
     Tell(MessageId::PauseAi, EntityFlagPayload{0, true});
     EXPECT_EQ(mActor->mSpeedClass, SpeedClass::Idle);
+    mMind->ClearTaskStack();
+    ClearBehaviourTrees();
     StopNavigation();
 }
 

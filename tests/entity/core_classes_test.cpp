@@ -3,6 +3,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/core/entity_record.h"
+#include "physics/force_volumes.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -60,6 +61,11 @@ protected:
     {
         EntityTest::SetUp();
         ASSERT_TRUE(RegisterEntityClass(kListClass));
+    }
+    void TearDown() override
+    {
+        EntityTest::TearDown();
+        DestroyAllForceVolumes(); // of conveyors
     }
 };
 }
