@@ -42,7 +42,7 @@ static bool RequestCheckpoint()
 static bool SkipLevel()
 {
     // Only the host says when a game is over.
-    EntityMessage *message = !IsHost() ? nullptr : CreateEntityMessage(MessageId::EndGame, EndGamePayload());
+    EntityMessage *message = IsHost() ? CreateEntityMessage(MessageId::EndGame, EndGamePayload()) : nullptr;
     if (message)
     {
         message->mAddress = ToGameSystem;

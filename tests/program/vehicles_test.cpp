@@ -63,6 +63,15 @@ protected:
 
     void Tell(MessageId id) const { RoadGame::Tell(kLorry, id); }
     static f32 GetWay() { return RoadGame::GetWay(kLorry); }
+
+    void StandOnTheBed()
+    {
+        const Vehicle &lorry = *FindVehicle(kLorry);
+        const Matrix3 turn = lorry.GetOrientation();
+        gLogicHooks.mPlaceObject(
+            FindLocalPlayerActor()->GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
+        mGame->Wait(1);
+    }
 };
 
 struct Ride
@@ -277,11 +286,8 @@ TEST_F(Drive, APlayerStandsWalksAndShootsOnItsBed)
 TEST_F(Drive, TakesNoMines)
 {
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
-    const Vehicle &lorry = *FindVehicle(kLorry);
-    const Matrix3 turn = lorry.GetOrientation();
+    StandOnTheBed();
     const ActorClient &player = *FindLocalPlayerActor();
-    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
-    mGame->Wait(1);
     const auto isTold = []
     {
         const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
@@ -295,8 +301,7 @@ TEST_F(Drive, TakesNoMines)
     mGame->PressKey('5');
     mGame->Wait(0.5f);
     EXPECT_FALSE(isTold());
-    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
-    mGame->Wait(1);
+    StandOnTheBed();
     const Item *mine = player.GetSelectedItem();
     ASSERT_TRUE(mine && mine->GetKind() == ItemKind::Placeable);
     const u32 count = mine->GetCount();
@@ -313,9 +318,8 @@ TEST_F(Drive, KeepsTheCameraAboveItsBenches)
     ASSERT_TRUE(mGame->WaitUntil([] { return FindVehicle(kLorry)->CountOccupants() == Vehicle::kSeats; }));
     const Vehicle &lorry = *FindVehicle(kLorry);
     const Matrix3 turn = lorry.GetOrientation();
+    StandOnTheBed();
     const ActorClient &player = *FindLocalPlayerActor();
-    gLogicHooks.mPlaceObject(player.GetId(), lorry.GetPosition() + ToWorld(turn, {0, -1.3f, -1.2f}), turn);
-    mGame->Wait(1);
     for (const f32 side : {-1.0f, 1.0f})
     {
         ThirdPersonCamera &camera = *player.GetCharacterCamera();

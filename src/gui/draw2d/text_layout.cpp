@@ -277,7 +277,10 @@ f32 TextPainter::DrawLine(u32 first, const TextLine &line, f32 x, f32 y)
     }
     if (line.mHasHyphen)
     {
-        isVisible ? DrawExtra('-', x, y) : void();
+        if (isVisible)
+        {
+            DrawExtra('-', x, y);
+        }
         x += mText.mHyphenWidth;
     }
     const bool isLast = line.mNext == mText.mCount && (first == line.mNext || mText[line.mNext - 1].mCode != '\n');

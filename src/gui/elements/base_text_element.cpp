@@ -183,6 +183,18 @@ void BaseTextElement::CopyTextSettings(const BaseTextElement &source)
     CopyTextStyle(source);
 }
 
+void BaseTextElement::TransferFont(RecordFields &fields, bool isHash) const
+{
+    if (isHash)
+    {
+        fields(mFontName);
+        return;
+    }
+    char name[1024];
+    ReadStreamString(fields.GetStream(), name, sizeof name);
+    fields.Set(mFontName, HashName(name));
+}
+
 void BaseTextElement::TransferReveal(RecordFields &fields) const
 {
     const bool hasReveal = fields.Value(mReveal != nullptr);

@@ -47,6 +47,8 @@ protected:
 
     void CopyTextSettings(const BaseTextElement &source);
     void CopyTextStyle(const BaseTextElement &source);
+    /// isHash: old records have the font's name instead.
+    void TransferFont(RecordFields &fields, bool isHash) const;
     void TransferReveal(RecordFields &fields) const;
     void TransferStyle(RecordFields &fields) const;
 };

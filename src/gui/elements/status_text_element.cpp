@@ -71,17 +71,10 @@ void StatusTextElement::CopyPart(const GUIObject &source, Part part)
     }
 }
 
-static NameHash ReadOldFontName(Stream &stream)
-{
-    char name[1024];
-    ReadStreamString(stream, name, sizeof(name));
-    return HashName(name);
-}
-
 void StatusTextElement::TransferFields(RecordFields &fields, u32 version) const
 {
     GUIElement::TransferFields(fields, version);
-    version >= 2 ? fields(mFontName) : fields.Set(mFontName, ReadOldFontName(fields.GetStream()));
+    TransferFont(fields, version >= 2);
     fields(mSize, mTextFlags, mVariable);
     fields.List(mEntries,
                 [&](const Entry &entry)

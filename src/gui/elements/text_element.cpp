@@ -253,13 +253,6 @@ static void ReadOwnText(Stream &stream, u32 version, TextElement &element)
     }
 }
 
-static NameHash ReadOldFontName(Stream &stream)
-{
-    char name[1024];
-    ReadStreamString(stream, name, sizeof(name));
-    return HashName(name);
-}
-
 void TextElement::TransferFields(RecordFields &fields, u32 version) const
 {
     GUIElement::TransferFields(fields, version);
@@ -272,7 +265,7 @@ void TextElement::TransferFields(RecordFields &fields, u32 version) const
     {
         fields.Edit(*this).SetTextKey(mTextCategory, key);
     }
-    version >= 8 ? fields(mFontName) : fields.Set(mFontName, ReadOldFontName(fields.GetStream()));
+    TransferFont(fields, version >= 8);
     fields.If(version >= 1, mSize);
     fields.If(version >= 3, mTextFlags);
     fields.If(version >= 5, mTickerSpeed);

@@ -455,7 +455,14 @@ bool SealedLines::BeginCall(Partner &partner)
     {
         return false;
     }
-    partner.mAnswered ? partner.mCalling->Yield() : SendCall(partner, *partner.mCalling);
+    if (partner.mAnswered)
+    {
+        partner.mCalling->Yield();
+    }
+    else
+    {
+        SendCall(partner, *partner.mCalling);
+    }
     return true;
 }
 
@@ -541,7 +548,10 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
         SendCall(*partner, *partner->mCalling, &sender);
         return;
     }
-    partner->mCalling ? partner->mCalling->Yield() : void();
+    if (partner->mCalling)
+    {
+        partner->mCalling->Yield();
+    }
     partner->DropAnswered();
     auto *line = new (std::nothrow) Line(*this, sender);
     if (!line || !AgreeOnLine(line->mFresh,

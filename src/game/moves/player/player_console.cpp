@@ -34,7 +34,7 @@ static bool DieAll()
     GetOtherPlayerIds(others);
     for (const EntityId other : others)
     {
-        const PlayerInfo *info = !RunsEntities() ? nullptr : GetPlayerInfos().FindClassInstance(other);
+        const PlayerInfo *info = RunsEntities() ? GetPlayerInfos().FindClassInstance(other) : nullptr;
         KillCharacter(info ? info->GetCharacter() : kNoEntity);
     }
     return Die();
