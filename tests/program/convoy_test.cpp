@@ -300,7 +300,8 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
         return isLit;
     };
     EXPECT_TRUE(isLit());
-    lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
+    EXPECT_FALSE(lorry->IsDamageable()) << "it may have to wait for a player who still fights";
+    lorry->Kill();
     EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
     EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective))) << "what is there to protect?";
 
