@@ -56,7 +56,7 @@ constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstAllOnBedId = 4095;
 
 constexpr f32 kQuarryTime = 110;            // seconds that the quarry must be held
-constexpr f32 kBoardingTime = 90;           // for players who still fight
+constexpr f32 kBoardingTime = 120;          // for players who still fight
 constexpr f32 kBoardingTimeAfterTank = 150; // from the pass it is a run of 200 m, past the remaining undead
 constexpr f32 kTankTime = 240;              // until the tank sets out even if nobody has reached the ruins
 constexpr f32 kTrapNorth = 1036;            // on the tank's path, in sight of the ruins
