@@ -3,7 +3,9 @@
 #include "animation/animation_clip.h"
 #include "animation/character/clip_names.h"
 #include "audio/dialogue/dialogue_data.h"
+#include "audio/engine/streamed_sources.h"
 #include "audio/music/music_data.h"
+#include "audio/space/ambient_zones.h"
 #include "core/console/print.h"
 #include "effects/data/effect_stores.h"
 #include "entity/classes/effects/music_trigger.h"
@@ -330,6 +332,18 @@ static void CheckWeather()
     }
 }
 
+static void CheckSoundZones()
+{
+    for (const AmbientZone &zone : GetAmbientZones().mZones)
+    {
+        StreamedSource sound;
+        if (zone.mSample != 0 && !FindStreamedSource(zone.mSample, sound))
+        {
+            ConsolePrint(u"Level: sound zone %u: there is no streamed sound %08X", zone.mId, zone.mSample);
+        }
+    }
+}
+
 static bool IsBlueprint(NameHash name)
 {
     for (const auto &category : GetBlueprintCategories())
@@ -383,6 +397,7 @@ void CheckLevelNames()
             CheckLinkTargets();
         }
         CheckWeather();
+        CheckSoundZones();
         CheckClipSets();
     }
 }

@@ -2,10 +2,12 @@
 // loads.
 
 #include "animation/character/clip_names.h"
+#include "audio/space/ambient_zones.h"
 #include "core/streams/memory_stream.h"
 #include "data/level/breakables.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
+#include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/pieces.h"
 #include "entity/classes/effects/pfx_effect.h"
@@ -115,8 +117,8 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// Names blueprints, texts, pages, effects, weather and entities that don't exist, and has a jug without mass and
-/// surface.
+/// Names blueprints, texts, pages, effects, sounds, weather and entities that don't exist, and has a jug without mass
+/// and surface.
 static void WriteFaultyYard(const char *path)
 {
     constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kZone = 4032,
@@ -159,6 +161,10 @@ static void WriteFaultyYard(const char *path)
     scene.AddEvent<ShowMenuPageEvent>(1).mPage = HashName("Captoin");
     WriteCutscene(file, scene);
     WriteEntityChunk(CutsceneController(kScene, "Talk"), 0, file);
+    const PhononData fire = MakePhonon("Fier", {}, 1);
+    WritePhononChunk(file, {&fire, 1});
+    const AmbientZone air = {.mId = 7, .mSample = HashName("Breze")};
+    WriteAmbientZoneChunk(file, {}, {&air, 1});
     BreakableModel jug{.mName = "Jug"};
     AddPiece(jug.mWhole, {Shape::Barrel, Stuff::Planks, {-0.2f, 0.2f, -0.2f, 0.2f, -0.3f, 0.3f}});
     WriteBreakable(file, jug);
@@ -201,6 +207,8 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "entity 4033 of class 3: there is no page",
                              "entity 4040 of class 83: there is no blueprint",
                              "weather preset Rain: there is no particle effect",
+                             "there is no sound",
+                             "sound zone 7: there is no streamed sound",
                              "message 3 is for entity 4999",
                              "message 4 is for entity 4999",
                              "clip set 00004000: there is no clip 00005000",
