@@ -46,13 +46,14 @@ bool ChooseMatch(const char *text)
     return true;
 }
 
+bool IsHeldByLobby()
+{
+    return GetLobby().GetMembers() && ConsolePrint(u"Not from a lobby: its members can't follow");
+}
+
 static bool EnterMatch(const char *text, bool isHosting)
 {
-    if (GetLobby().GetMembers())
-    {
-        return !ConsolePrint(u"Not from a lobby: its members can't follow");
-    }
-    if (!ChooseMatch(text))
+    if (IsHeldByLobby() || !ChooseMatch(text))
     {
         return false;
     }

@@ -5,6 +5,9 @@ namespace Kovra
 /// Registers commands that start a match from the menus' console, without a lobby.
 void RegisterMatchCommands();
 
+/// Returns true in a lobby, and prints that its members couldn't follow into a game that begins on the console.
+bool IsHeldByLobby();
+
 /// Locks the limits of the match, so that a host who plays can't end it by a lower limit while he leads. Dedicated
 /// servers may still change them.
 void LockMatchNumbers();

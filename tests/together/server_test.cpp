@@ -153,8 +153,8 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
         {
             EXPECT_TRUE(game.Run("Network.Chat.OutgoingMessage Last match today"));
             EXPECT_TRUE(game.Run("Network.Chat.ConsumeMessage"));
-            game.Run("connect 10.0.0.7");   // would put its players out
-            game.Run("Core.HostMatch CTF"); // would leave them behind
+            game.Run("connect 10.0.0.7"); // would put its players out
+            EXPECT_FALSE(game.Run("Core.HostMatch CTF") || game.Run(kStartFort)) << "it would leave them behind";
         });
     const auto knowsAll = [](GameDriver &game)
     { return GetMatchCountdown() > 10 && GetMatchCountdown() < 60 && Reads(game, "Last match today"); };
