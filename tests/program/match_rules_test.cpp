@@ -326,8 +326,9 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
     for (const bool carries : {true, false}) // guests may hear of the point first
     {
-        Get(attacker).FindClient()->mFlags.mCarriesFlag = carries;
-        mGame.Frame();
+        Get(attacker).mFlags.mCarriesFlag = carries;
+        Get(attacker).SendState();
+        mGame.Wait(0.05f);
     }
     mGame.Wait(0.8f);
     EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n") << "nobody has a flag between the turns";
