@@ -223,7 +223,7 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
         [](GameDriver &)
         {
             // Piped in from a file that was written on Windows
-            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\n";
+            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\nCore.HostMatch CTF\r\n";
             int ends[2];
             EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLines, sizeof kLines - 1) > 0 && dup2(ends[0], 0) == 0);
         });
