@@ -270,7 +270,7 @@ static void OnTimerSwitched(const ObjectiveClient &objective, bool isRunning)
     }
     else if (HasText(objective.GetContent()))
     {
-        sPanel.Add(objective);
+        sPanel.Add(objective, ObjectivePanel::Line::New);
     }
 }
 
