@@ -341,8 +341,10 @@ static void AddObjectives(GUIObject &parent)
                                     line);
         text.mTextFlags &= ~kTextMiddle;
     }
-    // The hint disappears with the first line, because the second then moves up into its place.
+    // The hint disappears with the first line, because the second then moves up into its place. Players who have asked
+    // once don't need it again.
     Group &hint = AddObject<Group>(parent, {{}, Look::kPageSize}, "ObjectiveHint");
+    ShowWhen(hint, "DV2.HUD.HasAskedWhatToDo", "0");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
     AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f)
