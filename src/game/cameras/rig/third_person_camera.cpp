@@ -1,5 +1,6 @@
 #include "game/cameras/rig/third_person_camera.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/quaternion.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
@@ -37,11 +38,6 @@ void ThirdPersonCamera::SetCameraLookDirection(const Vector3 &direction)
     {
         mPreviousLookDirection = direction;
     }
-}
-
-static f32 GetHeading(const Vector3 &forward)
-{
-    return forward.x == 0 && forward.z == 0 ? 0 : std::atan2(forward.x, forward.z);
 }
 
 Matrix3 ThirdPersonCamera::GetLookFrame() const
