@@ -485,7 +485,9 @@ void ThirdPersonCamera::AimStep(const Subject &subject)
 
 void ThirdPersonCamera::ScopeStep(const Subject &subject)
 {
-    mPosition = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mCamera);
+    const Vector3 eye = ToWorld(GetLookFrame(), mFrame.mCamera);
+    mPosition = subject.mPosition + Vector3{0, eye.y, 0};
+    DriftCamera(subject.mCharacter, {eye.x, 0, eye.z}, 1); // a wall that he touches would be behind the eye
     AimAt(mTargetAngles);
     const Vector3 shift = IsRaised(subject.mCharacter) ? mFraming.mRaisedShift : Vector3();
     Blend(mFrame.mCamera, GetEyeOffset(subject) + shift, GetBlendWeight(mFraming.mBlendRate));
