@@ -22,7 +22,8 @@ static CameraFraming MakeFraming()
     framing.mPronePivot = {0, -0.45f, 0};
     framing.mProneOffset = {0.5f, -1, -2.2f};
     framing.mProneFocus = {0, -0.9f, 0};
-    framing.mDownPivot = framing.mDownFocus = {0, -0.6f, 0};
+    framing.mDownPivot = {0, -0.6f, 0};
+    framing.mDownFocus = {0, -1.2f, 0};
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
     framing.mAimStandPivot = {0, -1.55f, 0};
