@@ -363,12 +363,13 @@ static void AddObjectives(GUIObject &parent)
 /// Where signs of people and things may be.
 static constexpr Rect kSignArea = {{56, 96}, {Look::kPageSize.x - 56, 470}};
 
+/// Where signs of places may be: between the objectives and the subtitles, and with arrows beside all texts.
+static constexpr Rect kPlaceArea = {{28, 236}, {Look::kPageSize.x - 28, 466}};
+
 /// Signs at places to go to. Their command fades them.
 static void AddPlaceSigns(GUIObject &parent)
 {
-    // Between the objectives and the subtitles, and with arrows beside all texts
-    constexpr Rect kArea = {{28, 236}, {Look::kPageSize.x - 28, 466}};
-    CustomElement &element = AddObject<CustomElement>(parent, kArea, "PlaceSigns");
+    CustomElement &element = AddObject<CustomElement>(parent, kPlaceArea, "PlaceSigns");
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
@@ -379,7 +380,7 @@ static void AddPlaceSigns(GUIObject &parent)
 /// Signs where the player can get ammo.
 static void AddSupplySigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
+    CustomElement &element = AddObject<CustomElement>(parent, kPlaceArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderAmmoIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kRounds);
 }
