@@ -28,7 +28,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kOutside = At(0, -18, 0), kUnderIt = At(0, -15.3f, 0), kInside = At(0, -11.2f, 0);
+constexpr Vector3 kOutside = At(0, -18, 0), kUnderIt = At(0, -15.3f, 0), kInside = At(0, -12.5f, 0);
 constexpr EntityId kGateStragglers = 2817, kTunnelStragglers = 2818;
 constexpr Vector3 kCellar = At(-2.2f, 10, -3.2f), kTunnel = At(5, 10.1f, -3.2f);
 

@@ -44,7 +44,7 @@ constexpr EntityId kOpenMarkerId = GetMarkerId(HoldGateObjective), kThreatMarker
 constexpr EntityId kWreckId = 2614, kDrumId = 2615;
 constexpr EntityId kPursuersId = 2616, kCatchId = 2617, kCatchClockId = 2618;
 constexpr EntityId kPushClockId = 2619, kPushId = 2626, kPushSoundId = 2627, kOpenedId = 2628, kAllInsideId = 2629;
-constexpr EntityId kClearId = 2638, kFirstInsideId = 2639;
+constexpr EntityId kFirstInsideId = 2639;
 
 constexpr char kGate[] = "Gate", kWing[] = "GateWing", kWreck[] = "GateWreck";
 constexpr f32 kHalfWidth = 1.7f, kHeight = 2.6f, kRaised = 2.35f; // metres; when raised, it ends within the wall
@@ -267,62 +267,49 @@ static void WriteWings(Stream &file)
     WriteThing(file, kFirstWingId + 1, kWing, At(1.89f, -12.73f, 0.05f), kBreaksByBlasts, true);
 }
 
-/// Once activated, fires when all living players are in the fort, at least this far north, or on its walls.
-static void WriteInside(Stream &file, LinkSets &links, EntityId id, f32 south, EventLinkSet &&inside)
-{
-    const EventLinkRef link = links.Add(EventTriggered, std::move(inside));
-    VolumeTrigger all(id);
-    for (const PlanBox &place : {PlanBox{-15.8f, 15.8f, south, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}})
-    {
-        all.mVolume.AddShape(MakeVolume(place));
-    }
-    all.mModes = VolumeTrigger::kAllLivingPlayers;
-    all.SetEntityEnabled(false);
-    if (all.SetEventLinks({&link, 1}))
-    {
-        WriteEntityChunk(all, 0, file);
-    }
-}
-
 /// The first player inside waits in the airlock. Players can walk around its corner, so from then on everybody behind
 /// the gate counts.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
+    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // with its walls
     EventLinkSet firstInside, allInside;
     firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
     firstInside.AddLink(MessageId::Activate, kAllInsideId);
     allInside.AddLink(MessageId::Deactivate, kAllInsideId);
     allInside.AddLink(MessageId::CompleteObjective, GetInObjective);
     allInside.AddLink(MessageId::Deactivate, kAirlockId);
-    allInside.AddLink(MessageId::Activate, kClearId);
+    allInside.AddLink(MessageId::Activate, kPursuersId);
+    allInside.AddLink(MessageId::Activate, kCatchClockId);
     const EventLinkRef first = links.Add(EventTriggered, std::move(firstInside));
+    const EventLinkRef last = links.Add(EventTriggered, std::move(allInside));
     Airlock airlock(kAirlockId);
     airlock.mVolume.AddShape(MakeVolume(kInside));
     airlock.mDirection = GetDirection(Heading::North);
     WriteEntityChunk(airlock, 0, file);
-    VolumeTrigger one(kFirstInsideId);
+    VolumeTrigger one(kFirstInsideId), all(kAllInsideId);
     one.mVolume.AddShape(MakeVolume(kInside));
-    if (one.SetEventLinks({&first, 1}))
+    for (const PlanBox &place : kFort)
+    {
+        all.mVolume.AddShape(MakeVolume(place));
+    }
+    all.mModes = VolumeTrigger::kAllLivingPlayers;
+    all.SetEntityEnabled(false);
+    if (one.SetEventLinks({&first, 1}) && all.SetEventLinks({&last, 1}))
     {
         WriteEntityChunk(one, 0, file);
+        WriteEntityChunk(all, 0, file);
     }
-    WriteInside(file, links, kAllInsideId, kInside.mSouth, std::move(allInside));
 }
 
-/// The gate falls behind players who have come in, never between them and their cameras. It waits until their pursuers
-/// are inside, too: enemies whom players must find in the yard are never shut out.
+/// The gate falls behind players who have come in, but only after their pursuers are inside, too: enemies whom players
+/// must find in the yard are never shut out.
 static void WriteCatch(Stream &file, LinkSets &links)
 {
-    constexpr f32 kClear = -11.6f; // the camera is 3 m behind its player
-    EventLinkSet clear, come, gone, tries, falls;
-    clear.AddLink(MessageId::Deactivate, kClearId);
-    clear.AddLink(MessageId::Activate, kPursuersId);
-    clear.AddLink(MessageId::Activate, kCatchClockId);
+    EventLinkSet come, gone, tries, falls;
     come.AddLink(MessageId::DisableOutput, kCatchId, WordPayload{0});
     gone.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     tries.AddLink(MessageId::Trigger, kCatchId);
     falls.AddLink(MessageId::StartLift, kGateId);
-    WriteInside(file, links, kClearId, kClear, std::move(clear));
     WriteWatch(file, links, kPursuersId, kOutside, std::move(come), std::move(gone));
     SplitterBlock hook(kCatchId);
     hook.mOutputs.GrowAndAppend({.mLinkSet = links.Add(0, std::move(falls)).mLinkSet});
@@ -397,8 +384,7 @@ void AddGateRaisers(EventLinkSet &links)
 {
     links.AddLink(MessageId::Deactivate, kAirlockId);
     links.AddLink(MessageId::Deactivate, kFirstInsideId);
-    links.AddLink(MessageId::Trigger, kAllInsideId); // players no longer wait for those who stayed outside
-    links.AddLink(MessageId::Trigger, kClearId);
+    links.AddLink(MessageId::Trigger, kAllInsideId);   // players no longer wait for those who stayed outside
     links.AddLink(MessageId::Deactivate, kPursuersId); // if it hasn't fallen yet, it does now
     links.AddLink(MessageId::EnableOutput, kCatchId, WordPayload{0});
     links.AddLink(MessageId::Trigger, kBrakeId); // also if a player has raised it
