@@ -435,22 +435,32 @@ TEST_F(SenderRules, PlayersCanFallFastButNotRise)
 /// His machine hears of it later, and says until then that he is where he was.
 TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
 {
-    constexpr Vector3 kBefore = {0, 0, 0}, kAfter = {15, 0, 0};
+    constexpr f32 kTick = 0.1f, kDelay = 0.2f; // seconds
     gLevelProgress.mState = LevelState::Play;
-    Actor &actor = AddCharacter(kFriend, kBefore);
-    const auto tell = [&](const Vector3 &place)
+    Actor &actor = AddCharacter(kFriend);
+    const auto tell = [&](f32 place)
     {
-        gFrameTimer.mGameClock += 0.1f;
+        gFrameTimer.mGameClock += kTick;
         CharacterStateRecord record;
-        record.mPosition = place;
-        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        record.mPosition = {place, 0, 0};
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock - kDelay);
         return actor.GetPosition().x;
     };
-    EXPECT_EQ(tell(kBefore), kBefore.x);
-    actor.SetPosition(kAfter);
-    actor.HoldWherePut();
-    EXPECT_EQ(tell(kBefore), kAfter.x);
-    EXPECT_EQ(tell(kAfter + Vector3{0.5f, 0, 0}), kAfter.x + 0.5f);
+    f32 before = 0;
+    EXPECT_EQ(tell(before), before);
+    for (const f32 way : {3.0f, 15.0f})
+    {
+        const f32 after = before + way;
+        actor.SetPosition({after, 0, 0});
+        actor.HoldWherePut();
+        for (f32 time = kTick; time < 2 * kDelay + kTick / 2; time += kTick)
+        {
+            EXPECT_EQ(tell(before), after) << time;
+        }
+        tell(after);
+        before = after + 0.5f;
+        EXPECT_EQ(tell(before), before);
+    }
 }
 
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up
