@@ -297,6 +297,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
     LoadTestWorld(world);
     Actor &shooter = AddCharacter(kFriend);
     i32 shot = 0;
+    f32 ahead = 0;
     const auto hit = [&](GamePhysicalObject &target, f32 amount, bool isHead, f32 impulse)
     {
         DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), amount, shooter.GetId());
@@ -304,7 +305,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
         event.mShot = ++shot;
         event.mHitsHead = isHead;
         event.mImpulse = impulse;
-        event.mPosition = target.GetPosition() + kWorldUp;
+        event.mPosition = target.GetPosition() + kWorldUp + Vector3{ahead, 0, 0};
         event.mDirection = event.mNormal = {0, 0, 1};
         const f32 before = target.GetHealth();
         Post(CreateDamageEventMessage(event), target.GetId(), shooter.GetId(), mFriend);
@@ -333,13 +334,16 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
         f32 mPlace, mInterval;
         bool mFires;
         u32 mLeast, mMost;
+        f32 mAhead = 0;
     } cases[] = {{"without firing", 0, 0.5f, false, 0, 4},
                  {"as fast as it fires", 0, 0.5f, true, 10, 10},
                  {"through a thin wall", -10, 0.5f, true, 10, 10},
                  {"through a thick wall", 10, 0.5f, true, 0, 0},
+                 {"a runner who will be behind a wall", 7, 0.5f, true, 10, 10, 2},
                  {"all at once, as after a lost packet", 0, 0, true, 4, 6}};
-    for (const auto &[name, place, interval, fires, least, most] : cases)
+    for (const auto &[name, place, interval, fires, least, most, way] : cases)
     {
+        ahead = way;
         Actor &target = AddCharacter(kNoEntity, {place, 0, 10});
         stand(place);
         shooter.mItems.RemoveAll();
