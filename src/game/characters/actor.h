@@ -207,7 +207,7 @@ public:
     Vector3 mStateVelocity; // at mStateReceivedTime
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
     Vector3 mToldPosition;  // the last one from his machine
-    f32 mWayTime = 0;       // up to which his way has taken him
+    f32 mWayTime = 0;       // game clock: up to then, his moves have used up the time that they take
 
 private:
     bool IsSittingInCover() const;
