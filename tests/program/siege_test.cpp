@@ -17,6 +17,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
+#include "render/core/view.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -163,6 +164,9 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "mission_gate_falls");
     EXPECT_TRUE(HitsSomebodyOutside(0)) << "between two bars";
     EXPECT_FALSE(HitsSomebodyOutside(0.155f)) << "there is a bar";
+    Put(At(0, -14, 0), kFortWell);
+    game.Wait(0.5f);
+    EXPECT_GT(GetCurrentView().mPosition.z, kUnderIt.z) << "nobody sees himself through the bars";
 
     SaveAndLoad();
     EXPECT_LT(GetGateHeight(), 0.05f);

@@ -189,9 +189,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                   .mScore = score,
                   .mPosition = origin,
                   .mDirection = direction,
-                  .mSpeed = weapon.GetTuning().mBulletSpeed,
-                  .mPower = weapon.mPenetrationPower,
-                  .mFullPower = weapon.mPenetrationPower};
+                  .mSpeed = weapon.GetTuning().mBulletSpeed};
     const f32 range = weapon.GetShotRange();
     bullet.mPoints[bullet.mPointCount++] = origin;
     score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
