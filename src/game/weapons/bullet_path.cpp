@@ -46,15 +46,19 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit)
 static void FindCoveredCharge(const RayQuery &query, RayHit &hit)
 {
     constexpr f32 kCover = 2; // metres: a body may lie along the bullet's way
+    RayHit charge(hit.mDistance + kCover), wall;
     for (PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        RayHit charge(hit.mDistance + kCover), wall;
-        if (object->GetClassId() == Trap::kClass && object->RayTest(query, charge) &&
-            !RayTestStaticWorld({.mStart = query.mStart, .mDirection = query.mDirection, .mLength = charge.mDistance},
-                                wall))
+        if (object->GetClassId() == Trap::kClass)
         {
-            hit = charge;
+            object->RayTest(query, charge);
         }
+    }
+    if (charge.mEntity != kNoEntity &&
+        !RayTestStaticWorld({.mStart = query.mStart, .mDirection = query.mDirection, .mLength = charge.mDistance},
+                            wall))
+    {
+        hit = charge;
     }
 }
 
