@@ -85,7 +85,8 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     query.mLength = length;
     query.mIgnoredEntity = shooter;
     CastBulletRay(query, hit);
-    if (hit.mEntity != kNoEntity)
+    const ActorClient *person = FindActorClient(hit.mEntity);
+    if (hit.mEntity != kNoEntity && (!person || person->GetHealth() <= 0))
     {
         FindCoveredCharge(query, hit);
     }
