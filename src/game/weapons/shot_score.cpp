@@ -295,7 +295,7 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     entry.mKills = true;
     ++mKillCount;
     const f32 worth = GetBlueprintFloat(FindObjectBlueprint(carrier), ScoreAttribute::kScore, 0);
-    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled);
+    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled) * GetKillFactor();
     mIsUnfit = mIsUnfit || !IsShowable(carrier);
     const NameHash camera = GetBlueprintInt(item.GetDataRecord(), ScoreAttribute::kKillCamera, 0);
     if (camera != 0 && mKilled.mSegment == 0 && HasRoomAt(carrier, entry.mTargetPosition))
@@ -339,7 +339,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         const bool isKill = !isFriend && IsDeadly(*victim, damage);
         entry.mKills = isKill;
         mKillCount += isKill;
-        mScore += isKill ? ComputeHitScore(event, *victim) : 0;
+        mScore += isKill ? ComputeHitScore(event, *victim) * GetKillFactor() : 0;
         if (isKill && mIsScoped)
         {
             NoteScopedKill(event, *victim);
