@@ -4,6 +4,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "core/window/main_window.h"
 #include "entity/core/machine_table.h"
 #include "flow/app_state.h"
 #include "flow/benchmark.h"
@@ -116,7 +117,7 @@ static void RegisterCoreCommands()
 
 static void PrintVersion()
 {
-    ConsolePrint(u"Corvane: Velmoran v%S", "1.00");
+    ConsolePrint(u"Corvane: Velmoran v%s", kProductVersion);
 }
 
 static constexpr FlowStep kSteps[] = {

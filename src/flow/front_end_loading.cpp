@@ -51,7 +51,7 @@ void LoadFrontEndSet(bool withLoadingScreen)
     sHasWorld = IsSceneWanted();
     if (sHasWorld)
     {
-        QueueLoadFile(kFortWorldFile);
+        QueueNeededFile(kFortWorldFile); // "Last Light" needs it, too
         QueueLoadFile(kMenuSceneFile);
     }
     QueueNeededFile(Names::kFrontEndPagesFile);

@@ -3,7 +3,9 @@
 #include "animation/animation_clip.h"
 #include "animation/character/clip_names.h"
 #include "audio/dialogue/dialogue_data.h"
+#include "audio/engine/streamed_sources.h"
 #include "audio/music/music_data.h"
+#include "audio/space/ambient_zones.h"
 #include "core/console/print.h"
 #include "effects/data/effect_stores.h"
 #include "entity/classes/effects/music_trigger.h"
@@ -22,12 +24,14 @@
 #include "game/objects/lift.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/triggers/interaction_trigger.h"
+#include "gui/core/page_registry.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/selected_level.h"
 #include "render/environment/weather.h"
 #include "render/models/model_resource.h"
 #include "resources/blueprints/blueprint_store.h"
+#include "resources/data_names.h"
 #include "resources/files/data_file.h"
 #include "resources/text/text_tables.h"
 #include "scenes/cutscene.h"
@@ -155,6 +159,18 @@ void EntityCheck::CheckSpawner(const SpawnController &spawner) const
     CheckEntity(spawner.mLinkedActor, "character");
 }
 
+static void CheckLinkTargets(const EventLinkSet &set)
+{
+    for (const EventLink &link : set.mLinks)
+    {
+        if (link.mAddress > kNoEntity && !FindEntity(link.mAddress))
+        {
+            ConsolePrint(
+                u"Level: message %d is for entity %d, which doesn't exist", u32(link.mMessage.mId), link.mAddress);
+        }
+    }
+}
+
 void EntityCheck::CheckScene(const CutsceneController &controller) const
 {
     const char *name = controller.mScene.GetText();
@@ -174,14 +190,33 @@ void EntityCheck::CheckScene(const CutsceneController &controller) const
         const char *clip = scene->mClips.Find(static_cast<i32>(i));
         Report(!clip || FindAnimationClip(HashName(clip)), "clip %s in scene %s", clip, name);
     }
+    CheckLinkTargets(scene->mFinishLinks);
     for (const CutsceneEvent *event : scene->mEvents)
     {
         const char *target = event->mTargetName.GetText();
         Report(event->mTargetName.IsEmpty() || scene->FindObject(target), "%s in scene %s", target, name);
-        if (event->GetKind() == PlayDialogueEvent::kEventKind)
+        switch (event->GetKind())
+        {
+        case FireLinksEvent::kEventKind:
+            CheckLinkTargets(static_cast<const FireLinksEvent *>(event)->mLinks);
+            break;
+        case PlayDialogueEvent::kEventKind:
         {
             const NameHash line = static_cast<const PlayDialogueEvent *>(event)->mLine;
             Report(FindDialogueEvent(line), "line %08X in scene %s", line, name);
+            break;
+        }
+        case ShowMenuPageEvent::kEventKind:
+        {
+            const u32 page = static_cast<const ShowMenuPageEvent *>(event)->mPage;
+            Report(FindMenuPage(page), "page %08X in scene %s", page, name);
+            break;
+        }
+        case ShowSubtitleEvent::kEventKind:
+            CheckText(HashName(Names::kSpokenTexts), static_cast<const ShowSubtitleEvent *>(event)->mText);
+            break;
+        default:
+            break;
         }
     }
 }
@@ -281,15 +316,7 @@ static void CheckLinkTargets()
 {
     for (u16 number = 0; const EventLinkSet *set = FindLinkSet(number); ++number)
     {
-        for (u32 i = 0; i < set->mLinks.GetCount(); ++i)
-        {
-            const EventLink &link = set->mLinks[i];
-            if (link.mAddress > kNoEntity && !FindEntity(link.mAddress))
-            {
-                ConsolePrint(
-                    u"Level: message %d is for entity %d, which doesn't exist", u32(link.mMessage.mId), link.mAddress);
-            }
-        }
+        CheckLinkTargets(*set);
     }
 }
 
@@ -301,6 +328,18 @@ static void CheckWeather()
         {
             ConsolePrint(
                 u"Level: weather preset %s: there is no particle effect %08X", preset.mName.GetText(), preset.mEffect);
+        }
+    }
+}
+
+static void CheckSoundZones()
+{
+    for (const AmbientZone &zone : GetAmbientZones().mZones)
+    {
+        StreamedSource sound;
+        if (zone.mSample != 0 && !FindStreamedSource(zone.mSample, sound))
+        {
+            ConsolePrint(u"Level: sound zone %u: there is no streamed sound %08X", zone.mId, zone.mSample);
         }
     }
 }
@@ -358,6 +397,7 @@ void CheckLevelNames()
             CheckLinkTargets();
         }
         CheckWeather();
+        CheckSoundZones();
         CheckClipSets();
     }
 }

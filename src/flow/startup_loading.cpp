@@ -11,6 +11,7 @@
 #include "flow/handed_work.h"
 #include "flow/loading_screen.h"
 #include "platform/window/window.h"
+#include "play/program_state.h"
 #include "play/server_mode.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
@@ -162,14 +163,17 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Reports missing menus and files without which levels look empty: the player would only see a black screen, or the
-/// sky.
+/// Reports missing files without which menus or levels are empty. Ends the game if its menus can't be shown.
 static void TellOfMissingFiles()
 {
     constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
     if (IsLoadIncomplete() || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
+    }
+    if (IsLoadIncomplete())
+    {
+        EndWithFailure();
     }
 }
 

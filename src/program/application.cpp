@@ -27,8 +27,7 @@
 namespace Kovra
 {
 // For the crash report.
-static constexpr char kVersion[] = "1.00";
-static constexpr u32 kBuildId = 1277;
+static constexpr u32 kBuildId = 1279;
 
 /// Returns false if there is no separator after the first character.
 static bool RemoveLastComponent(char *path)
@@ -166,7 +165,7 @@ static void ReportCrashes()
     char path[kLongestPath];
     if (BuildSettingsPath("Corvane Velmoran 2/Crash.txt", path, sizeof(path)))
     {
-        InstallCrashReport(path, kVersion, kBuildId);
+        InstallCrashReport(path, kProductVersion, kBuildId);
     }
 }
 

@@ -41,8 +41,8 @@ void CutsceneSceneObject::BindEntity(bool isOn)
     if (entity && isOn != mHasHidden)
     {
         entity->SetHiddenBit2(isOn);
-        mHasHidden = isOn;
     }
+    mHasHidden = entity && isOn;
 }
 
 void CutsceneSceneObject::Place(const Vector3 &position, const Matrix3 &orientation)

@@ -114,6 +114,8 @@ protected:
     void Trigger() override {}
 };
 
+/// Shows a page that doesn't take the focus. Its mPriority should be between those of the HUD, which scenes with
+/// cameras hide, and those of the menus: 71 to 99.
 class ShowMenuPageEvent final : public EventOfKind<25>
 {
 public:
@@ -122,7 +124,7 @@ public:
     void TransferFields(SceneFields &fields) const override;
 
     u32 mPage = 0;
-    f32 mSeconds = 0;
+    f32 mSeconds = 0; // 0: not at all
 
 protected:
     void Trigger() override;

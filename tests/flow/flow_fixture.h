@@ -22,6 +22,7 @@
 #include "resources/blueprints/damage_types.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 #include "resources/files/data_file.h"
 #include "resources/loading/load_sets.h"
 #include "tests/support/test_clock.h"
@@ -72,7 +73,8 @@ public:
     static inline u32 sStarted = 0;
 };
 
-/// The program without window and menus, in its own data folder, which is empty at first.
+/// The program without window, in its own data folder. At first this has only the files that the game insists on, and
+/// these are empty.
 class FlowTest : public testing::Test
 {
 protected:
@@ -93,6 +95,11 @@ protected:
         RegisterEntityClass(kClass);
         InitAsyncLoader(!withThread);
         InitGame();
+        for (const char *file :
+             {Names::kFrontEndPagesFile, Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile})
+        {
+            WriteLevel(file, 0);
+        }
     }
 
     void Stop()

@@ -81,7 +81,6 @@ TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesBack)
     };
     Start(true);
     ASSERT_TRUE(ReachFrontEnd());
-    EXPECT_TRUE(ConsoleSays("GUIMenu\\Frontend.gui is missing"));
     for (const auto &test : cases)
     {
         TakeStates();

@@ -6,6 +6,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
+#include "play/program_state.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_threads.h"
@@ -178,19 +179,14 @@ TEST(Application, DoesNotRunWithoutAWindow)
     SetUserFolder(UserFolder::Data, nullptr);
 }
 
-TEST(Application, RunsWithoutAnyData)
+TEST(Application, EndsWithoutData)
 {
     const TestFolder empty;
     GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
-    ASSERT_TRUE(game.ReachFrontEnd());
-    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
-
-    ASSERT_TRUE(game.Run(kStartFort));
-    ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
-    ASSERT_TRUE(game.ReachFrontEnd());
-    // There is no page to wait for.
-    ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
+    EXPECT_FALSE(game.ReachFrontEnd());
     EXPECT_FALSE(game.Frame());
+    EXPECT_TRUE(HasFailed());
+    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
 }
 
 TEST(Application, ServerThatLacksSomethingSaysSoAndEnds)

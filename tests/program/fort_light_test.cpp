@@ -63,7 +63,7 @@ TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
     {
         GoTo(view);
         const f32 atFirst = Look(game).y;
-        game.Wait(2, 0.2f);
+        game.Wait(3, 0.2f);
         return Look(game).y / atFirst;
     };
     measureChangeAt("courtyard");

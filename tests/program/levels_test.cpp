@@ -2,10 +2,12 @@
 // loads.
 
 #include "animation/character/clip_names.h"
+#include "audio/space/ambient_zones.h"
 #include "core/streams/memory_stream.h"
 #include "data/level/breakables.h"
 #include "data/level/groups.h"
 #include "data/level/level_kit.h"
+#include "data/level/level_sounds.h"
 #include "data/level/link_sets.h"
 #include "data/level/pieces.h"
 #include "entity/classes/effects/pfx_effect.h"
@@ -20,6 +22,9 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/levels/level_catalogue.h"
+#include "scenes/cutscene_chunks.h"
+#include "scenes/cutscene_controller.h"
+#include "scenes/screen_events.h"
 #include "tests/program/player.h"
 
 #include <functional>
@@ -112,11 +117,12 @@ TEST(Levels, AreNotBuiltWithWhatCantWork)
     }
 }
 
-/// Names blueprints, texts, effects, weather and entities that don't exist, and has a jug without mass and surface.
+/// Names blueprints, texts, pages, effects, sounds, weather and entities that don't exist, and has a jug without mass
+/// and surface.
 static void WriteFaultyYard(const char *path)
 {
     constexpr EntityId kGroup = 4000, kTrigger = 4010, kObjective = 4020, kSmoke = 4030, kProxy = 4031, kZone = 4032,
-                       kJug = 4040, kNobody = 4999;
+                       kScene = 4033, kJug = 4040, kNobody = 4999;
     constexpr u16 kNoSet = 77;
     ChunkFileWriter file;
     WriteLevel(file, MakeYard());
@@ -149,6 +155,16 @@ static void WriteFaultyYard(const char *path)
     weather->mPreset = HashName("Raining");
     zone.mZone.AddEnvironmentParameterSet(weather);
     WriteEntityChunk(zone, 0, file);
+    CutsceneObject scene("Talk");
+    scene.mFinishLinks.AddLink(MessageId::Deactivate, kNobody);
+    scene.AddEvent<ShowSubtitleEvent>(1).mText = HashName("GetInn");
+    scene.AddEvent<ShowMenuPageEvent>(1).mPage = HashName("Captoin");
+    WriteCutscene(file, scene);
+    WriteEntityChunk(CutsceneController(kScene, "Talk"), 0, file);
+    const PhononData fire = MakePhonon("Fier", {}, 1);
+    WritePhononChunk(file, {&fire, 1});
+    const AmbientZone air = {.mId = 7, .mSample = HashName("Breze")};
+    WriteAmbientZoneChunk(file, {}, {&air, 1});
     BreakableModel jug{.mName = "Jug"};
     AddPiece(jug.mWhole, {Shape::Barrel, Stuff::Planks, {-0.2f, 0.2f, -0.2f, 0.2f, -0.3f, 0.3f}});
     WriteBreakable(file, jug);
@@ -187,9 +203,14 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "entity 4030 of class 33: there is no particle effect",
                              "entity 4031 of class 52: there is no target 4999",
                              "entity 4032 of class 87: there is no weather preset",
+                             "entity 4033 of class 3: there is no text",
+                             "entity 4033 of class 3: there is no page",
                              "entity 4040 of class 83: there is no blueprint",
                              "weather preset Rain: there is no particle effect",
+                             "there is no sound",
+                             "sound zone 7: there is no streamed sound",
                              "message 3 is for entity 4999",
+                             "message 4 is for entity 4999",
                              "clip set 00004000: there is no clip 00005000",
                              "entity 4000 of class 79: there is one of class 89 already"})
     {

@@ -79,6 +79,8 @@ static void WriteScenes(Stream &file)
              .mUnrest = 0});
     CutsceneCharacter &man = AddPerson(hand, "Man", "soldier");
     AddStand(man, 0, At(0, 3, 0), At(0, -1, 0));
+    man.mControlled = kMan;
+    hand.AddEvent<FireLinksEvent>(1.5f).mLinks.AddLink(MessageId::Destroy, kMan); // he would attack
     man.AddItem<ObjectItem>("LeftHand").mTemplate = HashName("Lantern.Object");
     WriteLanternParts(file, 0, {});
     hand.AddEvent<PlayFacialAnimationEvent>(0.5f, "Man").mClip = kSpeechFaceClip;
@@ -130,7 +132,6 @@ TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
     ASSERT_TRUE(FindClientObject(kLamp)->GetPosition(place));
     ASSERT_TRUE(GetEntityLocatorTransform(kMan, kRightHand, &hand, nullptr));
     EXPECT_LT(Length3(place - hand), 0.1f) << "the lamp hangs on his hand";
-    DestroyEntityAndNotify(*FindEntity(kMan)); // he would attack
 
     const auto start = [](EntityId id)
     { SendEntityMessage(*FindEntity(id), CreateEntityMessage(MessageId::Activate)); };
@@ -138,6 +139,12 @@ TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
     { return game.WaitUntil([&] { return scene.GetTime() >= time; }, GameDriver::kFrameTime); };
     const auto playToEnd = [&](const CutsceneObject &scene)
     { return game.WaitUntil([&] { return !scene.IsPlaying(); }, GameDriver::kFrameTime); };
+
+    const auto restart = [&](bool fromCheckpoint)
+    {
+        return RestartFromCheckpoint(fromCheckpoint) &&
+               game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay();
+    };
 
     const CutsceneObject &held = *FindCutscene(HashName("Hand"));
     start(kHand);
@@ -166,10 +173,16 @@ TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
     start(kLinks);
     ASSERT_TRUE(playTo(links, 2));
     EXPECT_EQ(getCount(), 1);
-    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true) &&
-                game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    ASSERT_TRUE(SaveCheckpoint() && restart(true));
     EXPECT_TRUE(playToEnd(links));
     EXPECT_EQ(getCount(), 2);
+
+    // The first scene has removed the level's man, but he is back.
+    EXPECT_FALSE(FindPlacedObject(kMan));
+    ASSERT_TRUE(restart(false));
+    start(kHand);
+    ASSERT_TRUE(playTo(held, 1));
+    EXPECT_TRUE(FindPlacedObject(kMan)->IsHidden()) << "somebody else plays him";
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -156,6 +156,23 @@ TEST_F(Environment, FogFadesWhereAStrongerZoneHasNone)
     }
 }
 
+TEST_F(Environment, FogOfZonesGrowsAsTheLevelsDoes)
+{
+    sZones[0].mFullVolume.AddShape(new VolumeSphere({}, 5));
+    AddFog(sZones[0], 125);
+    static_cast<FogSet *>(sZones[0].mSets[0])->mFog.mMaxDensity = 0.4f;
+    SetFogSwitch(true);
+    SetFogUseCurve(true);
+    for (const auto &[density, half] : {std::pair(0.8f, 0.1f), {0.0f, 0.2f}}) // also where the level has none
+    {
+        SetFogMaxDensity(density);
+        SetFogCurveShape(0.5f, density / 4);
+        UpdateEnvironment();
+        EXPECT_NEAR(FogAmountAt(75), half, 1e-3f);
+        EXPECT_NEAR(FogAmountAt(124.9f), 0.4f, 0.01f);
+    }
+}
+
 TEST_F(Environment, ZonesThatGoTakeTheirWeatherAlong)
 {
     StartWeather();

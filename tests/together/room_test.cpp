@@ -1,10 +1,13 @@
 // What level authors may put into a level, seen by somebody who joins late, in a level of a single room.
 
+#include "audio/space/ambient_zones.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/pieces.h"
 #include "data/level/scene_kit.h"
+#include "data/sounds/game_sounds.h"
 #include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/effects/music_trigger.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/volumes/conveyor.h"
@@ -12,6 +15,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/message_router.h"
+#include "flow/restarts.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/players.h"
@@ -29,7 +33,7 @@
 namespace Kovra
 {
 static constexpr EntityId kScene = 4000, kLamp = 4001, kTorch = 4002, kFire = 4003, kZone = 4004, kBelt = 4005,
-                          kBox = 4006, kCrate = 4007, kLoad = 4008;
+                          kBox = 4006, kCrate = 4007, kLoad = 4008, kWind = 4009;
 static constexpr Vector3 kBeltStart = At(-5, 5, 0), kZoneMiddle = At(5, -5, 0);
 static constexpr f32 kLoadHeight = 1.5f; // metres over the crate that it hangs on
 
@@ -84,6 +88,11 @@ static void WriteThings(Stream &file)
     fire->mEffect = kFire;
     zone.mZone.mSets.GrowAndAppend(fire);
     WriteEntityChunk(zone, 0, file);
+    const AmbientZone air = {.mId = 1, .mSample = HashName(kPassWindSound)};
+    WriteAmbientZoneChunk(file, {}, {&air, 1});
+    BackgroundSoundController wind(kWind);
+    wind.mZone = air.mId;
+    WriteEntityChunk(wind, 0, file);
 }
 
 static void SendOrder(EntityId id, EntityMessage *message)
@@ -138,12 +147,14 @@ TEST(TogetherInARoom, LatecomersSeeWhatTheOthersSee)
         {
             SendOrder(kBox, CreateEntityMessage(MessageId::Freeze));
             SendOrder(kCrate, CreateEntityMessage(MessageId::Freeze));
+            SendOrder(kWind, CreateEntityMessage(MessageId::Deactivate));
             SendOrder(kLoad,
                       CreateEntityMessage(MessageId::AttachAtPoint,
                                           AttachAtPointPayload{kCrate, 0, kWorldUp * kLoadHeight, {}}));
         });
     ASSERT_TRUE(party.Join(1, "Room"));
     party.Wait(1);
+    const auto hasWind = [](GameDriver &) { return (FindAmbientZone(1)->mFlags & kAmbientZoneEnabled) != 0; };
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_TRUE(party[i].Ask([](GameDriver &) { return IsSeenOn(kBox) && IsSeenOn(kCrate); })) << i;
@@ -156,6 +167,7 @@ TEST(TogetherInARoom, LatecomersSeeWhatTheOthersSee)
                            : -1;
             });
         EXPECT_NEAR(height, kLoadHeight, 0.1f) << i;
+        EXPECT_FALSE(party[i].Ask(hasWind)) << i;
     }
 
     // The guest stands in the zone, then on the belt.
@@ -190,6 +202,8 @@ TEST(TogetherInARoom, LatecomersSeeWhatTheOthersSee)
         party.Wait(2);
         EXPECT_FALSE(party[1].Ask([](GameDriver &) { return IsSeenOn(kLamp) || IsSeenOn(kTorch); }));
     }
+    party[0].Do([](GameDriver &) { RequestLevelRestart(false); });
+    EXPECT_TRUE(party.WaitUntil([&] { return party[0].Ask(hasWind) && party[1].Ask(hasWind); })) << "as at first";
     EXPECT_EQ(party[0].TakeOutput(), "") << "guests were refused something";
 }
 }

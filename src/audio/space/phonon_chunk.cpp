@@ -1,6 +1,7 @@
 #include "audio/space/phonon_chunk.h"
 
 #include "audio/sounds/sound_chunks.h"
+#include "core/console/print.h"
 #include "core/streams/record_fields.h"
 #include "resources/chunks/chunk_file.h"
 
@@ -85,6 +86,10 @@ static void ReadPhonon(Phonon &phonon, const ChunkHeader &header, Stream &stream
     if (phonon.mSoundEvent)
     {
         AddSoundUser(*phonon.mSoundEvent);
+    }
+    else if (eventName && !stream.HasFailed())
+    {
+        ConsolePrint(u"Level: there is no sound %08X for phonon %u", eventName, phonon.mGuid);
     }
 }
 

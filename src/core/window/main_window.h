@@ -18,6 +18,7 @@ namespace Kovra
 {
 /// Title of the window and of message boxes.
 inline constexpr char kProductTitle[] = "Corvane Velmoran 2";
+inline constexpr char kProductVersion[] = "1.00";
 
 /// Returns false if the desktop refuses a window: without one, the player could neither see nor end the program.
 bool CreateMainWindow(bool fullScreen);

@@ -33,7 +33,6 @@ void WriteSoundRooms(Stream &file, const char *air, const NamedReverbPreset &ope
 /// Trigger starts the phonon, Deactivate stops it.
 void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon);
 
-/// Writes a breeze, fires and an outdoor echo, for levels without sounds of their own. A file may have each of these
-/// chunks only once.
+/// Writes a breeze, fires and an outdoor echo. Called by WriteLevel. WriteSoundRooms may replace breeze and echo later.
 void WriteLevelSounds(Stream &file, const LevelPlan &plan);
 }

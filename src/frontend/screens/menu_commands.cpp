@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/window/main_window.h"
 #include "frontend/screens/menu_camera.h"
 #include "frontend/screens/player_options.h"
 
@@ -50,7 +51,7 @@ void RegisterMenuCommands()
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
     RegisterUnsignedCommand(u"Frontend.Options.GetVersionString",
-                            [](i32, bool noArgument) { return !noArgument && ConsolePrintLine(u"1.00"); });
+                            [](i32, bool noArgument) { return !noArgument && ConsolePrint(u"%s", kProductVersion); });
     for (MenuSwitch &menuSwitch : sSwitches)
     {
         menuSwitch.mIsOn = false;

@@ -171,7 +171,7 @@ static void PrintName(Message message)
 
 static void PrintDistance(Message message)
 {
-    ConsolePrint(u"%2.1fm", message.mDistance);
+    ConsolePrint(u"%'2.1fm", message.mDistance);
 }
 
 void RegisterKillFeedCommands()

@@ -1,5 +1,6 @@
 #include "net/game/joining_players.h"
 
+#include "audio/space/ambient_zones.h"
 #include "core/containers/dynamic_array.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_sync.h"
@@ -297,6 +298,11 @@ static void FinishCatchUp(EntityId player)
         SetLevelTimer(gFrameTimer.mGameClock + f32(IsAdversarialGame() ? gGameSettings.mOptions.mWarmupTime : 0));
     }
     TellLastingMessages(player);
+    for (const AmbientZone &zone : GetAmbientZones().mZones)
+    {
+        const SoundZonePayload state = {.mMask = ~0u, .mBits = zone.mFlags, .mZone = zone.mId};
+        TellPlayer(player, CreateEntityMessage(MessageId::SetSoundZone, state));
+    }
     TellPlayer(player, CreateEntityMessage(MessageId::LevelLoaded));
     TellPlayer(player, CreateEntityMessage(MessageId::WarmupEnds, FloatPayload{GetLevelTimer()}));
     SpawnPlayer(player);

@@ -25,7 +25,6 @@ constexpr LastingRow kRows[] = {
     {MessageId::QueueMixerPreset, offsetof(MixerPresetPayload, mPreset), MessageId::UnqueueMixerPreset},
     {MessageId::SetMusicState, kNoKey},
     {MessageId::QueueMusicCue, offsetof(MusicCuePayload, mCue)},
-    {MessageId::SetSoundZone, offsetof(SoundZonePayload, mZone)},
     {MessageId::SetTextureAnimation, offsetof(TextureAnimationPayload, mAnimation)},
     {MessageId::ShowPrompt, offsetof(PromptPayload, mSlot), MessageId::HidePrompt, true},
 };

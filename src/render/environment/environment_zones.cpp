@@ -174,15 +174,13 @@ static FogBlend GetFogBlend(const FogSettings &fog)
     return {fog.mColour, fog.mRange, fog.mMaxDensity, fog.mAuxAmount};
 }
 
-/// Scales the level's curve to the blended density.
+/// Scales the level's curve to the blended density. Where the level's air is clear, fog grows evenly.
 static void FitFogCurve()
 {
-    const f32 scale = gLevelFog.mMaxDensity > 0 ? gCurrentFog.mMaxDensity / gLevelFog.mMaxDensity : 0;
-    CopyCurve(gCurrentFog.mCurve, gLevelFog.mCurve);
-    for (f32 &sample : gCurrentFog.mCurve.mSamples)
-    {
-        sample *= scale;
-    }
+    const f32 density = gCurrentFog.mMaxDensity, levelDensity = gLevelFog.mMaxDensity;
+    const Vector2 shape = gLevelFog.mCurveShape;
+    gCurrentFog.mCurveShape = {shape.x, density * (levelDensity > 0 ? shape.y / levelDensity : shape.x)};
+    BuildFogCurve(gCurrentFog);
 }
 
 /// Afterwards the fog is as the level has it, but for its table.
