@@ -1,7 +1,6 @@
 #include "game/weapons/shot_score.h"
 
 #include "core/maths/random.h"
-#include "core/time/frame_timer.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -304,22 +303,6 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     }
 }
 
-/// Returns true if the hit will be deadly. A guest hears of his hits late, so the last ones on the same victim count.
-static bool IsDeadly(const ActorClient &victim, f32 damage)
-{
-    constexpr f32 kLag = 0.5f; // seconds
-    static struct
-    {
-        EntityId mId;
-        f32 mHealth, mTime; // the latter by the game clock
-    } sLast;
-    const f32 now = gFrameTimer.mGameClock;
-    const bool isSame = sLast.mId == victim.GetId() && std::fabs(now - sLast.mTime) < kLag;
-    const f32 health = isSame ? std::min(victim.GetHealth(), sLast.mHealth) : victim.GetHealth();
-    sLast = {victim.GetId(), health - damage, now};
-    return health > 0 && health <= damage;
-}
-
 void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
 {
     if (mPointCount + 1 >= kMostBulletSegments)
@@ -336,7 +319,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         entry.mTargetPosition = victim->GetPosition() + FindBulletLead(*victim);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
         const bool isFriend = IsFriend(*victim);
-        const bool isKill = !isFriend && IsDeadly(*victim, damage);
+        const bool isKill = !isFriend && ExpectKill(event.mTarget, victim->GetHealth(), damage);
         entry.mKills = isKill;
         mKillCount += isKill;
         mScore += isKill ? ComputeHitScore(event, *victim) * GetKillFactor() : 0;
