@@ -300,7 +300,8 @@ TEST_F(Convoy, WaitsAtTheFordUntilTheBarIsRaised)
         return isLit;
     };
     EXPECT_TRUE(isLit());
-    lorry->TakeDamage(MakeDamageEvent(HashName("Test"), kNoEntity, 1e6f), true, true);
+    EXPECT_FALSE(lorry->IsDamageable()) << "it may have to wait for a player who still fights";
+    lorry->Kill();
     EXPECT_TRUE(mGame->WaitUntil([&] { return !isLit(); }, kFrame));
     EXPECT_FALSE(GetObjectiveMarkers().FindClassInstance(GetMarkerId(ProtectObjective))) << "what is there to protect?";
 
@@ -533,6 +534,9 @@ TEST_F(Convoy, HoldsTheQuarryAndStopsTheTank)
     satchel->TakeDamage(MakeDamageEvent(HashName("Bullet"), FindLocalCharacter(), 100), true, true);
     EXPECT_TRUE(Reach(StopTankObjective, ObjectiveState::Completed, 4));
     EXPECT_TRUE(Reach(FirstBoardObjective + u32(ConvoyBay::Quarry), ObjectiveState::Ready, 3));
+    const auto standsOnWayBack = [](const Actor &actor)
+    { return actor.mBlueprintName == HashName("Drudge") && actor.GetPosition().z > 900; };
+    EXPECT_FALSE(FindWhoever(standsOnWayBack)) << "the tank got past the ruins: players would see him appear";
 
     const Vehicle &first = *FindVehicle(kFirstConvoyLorryId);
     GetOn(first);

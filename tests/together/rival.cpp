@@ -57,7 +57,8 @@ const ActorClient *Rival::ChooseTarget() const
     for (const ActorClient *other : GetActorClients())
     {
         const f32 distance = Length3(other->GetPosition() - me.GetPosition());
-        if (other != &me && other->IsHostile() && other->IsAlive() && distance < least && CanSee(me, *other))
+        const bool isEnemy = IsAdversarialGame() ? other->IsHostile() : other->GetActorTeam() != me.GetActorTeam();
+        if (other != &me && isEnemy && other->IsAlive() && distance < least && CanSee(me, *other))
         {
             least = distance;
             best = other;

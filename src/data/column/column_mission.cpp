@@ -55,13 +55,13 @@ constexpr EntityId kFirstCanId = 4060, kFirstFillingId = 4065, kFirstTakenId = 4
 // By bay of departure.
 constexpr EntityId kFirstOnBedId = 4075, kFirstDepartureId = 4080, kFirstGatheredId = 4085, kFirstAllOnBedId = 4095;
 
-constexpr f32 kQuarryTime = 110; // seconds that the quarry must be held
-constexpr f32 kBoardingTime = 40;
-constexpr f32 kBoardingTimeAfterTank = 75; // from the pass it is a run of 200 m, past the remaining undead
-constexpr f32 kTankTime = 240;             // until the tank sets out even if nobody has reached the ruins
-constexpr f32 kTrapNorth = 1036;           // on the tank's path, in sight of the ruins
-constexpr i32 kFewestLorries = 2;          // must arrive
-constexpr u32 kSignedLorries = 2;          // with markers in each bay: one of them is left unless the mission is lost
+constexpr f32 kQuarryTime = 110;            // seconds that the quarry must be held
+constexpr f32 kBoardingTime = 120;          // for players who still fight
+constexpr f32 kBoardingTimeAfterTank = 150; // from the pass it is a run of 200 m, past the remaining undead
+constexpr f32 kTankTime = 240;              // until the tank sets out even if nobody has reached the ruins
+constexpr f32 kTrapNorth = 1036;            // on the tank's path, in sight of the ruins
+constexpr i32 kFewestLorries = 2;           // must arrive
+constexpr u32 kSignedLorries = 2;           // with markers in each bay: one of them is left unless the mission is lost
 }
 
 /// Returns a box around all lorries parked in the bay.
@@ -96,13 +96,20 @@ static PlanBox GetBedBox(ConvoyBay bay, u32 lorry)
     return {place.x - 1.3f, place.x + 1.3f, place.z - 3.5f, place.z + 1.5f, kHeads - place.y, kRoof - place.y};
 }
 
+/// Returns a box around everything at least `distance` metres ahead of the bay.
+static PlanBox GetWayAhead(ConvoyBay bay, f32 distance)
+{
+    return {-200, 200, kBays[static_cast<u32>(bay)].mNorth + distance, 1400, -100, 200};
+}
+
 /// The lorries leave soon after a player gets on, and somewhat later if players only stand beside them, so that they
-/// can find out how to get on. They wait a little for players who are still on their way.
+/// can find out how to get on, or have gone ahead. They wait a little for players who are still on their way.
 static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
 {
-    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18;             // seconds
-    constexpr f32 kUntilOutOfSight = 15;                       // seconds on the road
-    const f32 forFriends = bay == ConvoyBay::Quarry ? 40 : 15; // who may still be where the tank was
+    constexpr f32 kWhenOnIt = 4, kWhenBeside = 18;              // seconds
+    constexpr f32 kUntilOutOfSight = 15;                        // seconds on the road
+    const f32 forFriends = bay == ConvoyBay::Quarry ? 40 : 30;  // who may still be where the tank was
+    const f32 noWayBack = bay == ConvoyBay::Quarry ? 310 : 130; // metres; the tank was stopped in between
     const u32 number = static_cast<u32>(bay);
     const EntityId beside = kFirstBoardingId + number, clock = kFirstBoardingClockId + number;
     const EntityId onIt = kFirstOnBedId + number, leave = kFirstDepartureId + number;
@@ -124,8 +131,11 @@ static void WriteBoarding(Stream &file, LinkSets &links, ConvoyBay bay)
         return comes;
     };
     VolumeTrigger ground(beside), beds(onIt), all(gathered), allOnBeds(allOnIt);
-    ground.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
-    all.mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
+    for (VolumeTrigger *trigger : {&ground, &all})
+    {
+        trigger->mVolume.AddShape(MakeVolume(GetBayBox(bay, 7)));
+        trigger->mVolume.AddShape(MakeVolume(GetWayAhead(bay, noWayBack)));
+    }
     all.mModes = allOnBeds.mModes = VolumeTrigger::kAllLivingPlayers;
     for (u32 lorry = 0; lorry < kConvoyLorries; ++lorry)
     {
@@ -204,6 +214,7 @@ void AddEndOfSigns(EventLinkSet &links, u32 lorry)
 static void AddBoarding(EventLinkSet &links, ConvoyBay bay, f32 delay = 0)
 {
     const u32 number = static_cast<u32>(bay);
+    SwitchDanger(links, false); // they may have to wait for a player who still fights
     links.AddLink(MessageId::ReadyObjective, FirstBoardObjective + number, delay);
     links.AddLink(MessageId::Activate, kFirstBoardingId + number, delay + 0.5f);
     links.AddLink(MessageId::Activate, kFirstOnBedId + number, delay + 0.5f);
@@ -336,7 +347,7 @@ static void WriteWayOn(Stream &file, LinkSets &links, ConvoyBay bay)
     EventLinkSet areGone;
     AddEndOfDead(areGone, bay);
     VolumeTrigger ahead(kFirstWayOnId + number);
-    ahead.mVolume.AddShape(MakeVolume({-200, 200, kBays[number].mNorth + kOutOfSight, 1400, -100, 200}));
+    ahead.mVolume.AddShape(MakeVolume(GetWayAhead(bay, kOutOfSight)));
     ahead.mModes = VolumeTrigger::kAllLivingPlayers;
     ahead.SetEntityEnabled(false);
     const EventLinkRef link = links.Add(EventTriggered, std::move(areGone));
@@ -455,7 +466,6 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     SwitchColumnLamp(comes, true);
     SwitchFarGlow(comes, true);
     comes.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
-    AddComradesGetOff(comes);
     AddRaid(comes, ConvoyBay::Quarry);
     WriteArrival(file, links, arrivals, ConvoyBay::Quarry, std::move(comes));
 
@@ -509,6 +519,7 @@ static void WriteQuarry(Stream &file, LinkSets &links, EventLinkSet (&arrivals)[
     fetched.AddLink(MessageId::Activate, GetMarkerId(StopTankObjective, LastTrap));
     WritePlace(file, links, kLastSatchelId, {28.2f, 33.2f, 858, 863, 8, 13}, std::move(fetched));
     tankComes[1].AddLink(MessageId::Activate, kLastSatchelId);
+    AddEndOfBystanders(tankComes[1], ConvoyBay::Quarry); // players in the quarry would see them appear
     EndRuins(stopped);
     stopped.AddLink(MessageId::Deactivate, kLastSatchelId);
     stopped.AddLink(MessageId::CompleteObjective, StopTankObjective);

@@ -31,7 +31,7 @@ constexpr f32 kHill = 5.5f, kEndOfClosing = 11;
 void WriteColumnLamp(Stream &file)
 {
     DynamicLight glow(kGlowId);
-    glow.SetDefinition(MakeBeaconLight({kLamp + At(0.5f, -1, 1.9f), 2.2f, 20, 10}));
+    glow.SetDefinition(MakeBeaconLight({kLamp + At(0.6f, 0, 0.4f), 2.2f, 20, 10}));
     WriteEntityChunk(glow, 0, file);
 
     LightDefinition inMist = MakeBeaconLight({kLamp + At(0, 0, 1.5f), 6, 1, 40});

@@ -172,6 +172,18 @@ static void WriteWayRoundLorry(Stream &file, const NavGraph &ways, u32 lorry, u3
     WriteWayBlocker(file, GetBlockerId(lorry, bay), ways, boxes);
 }
 
+static void AddComradesGetOff(EventLinkSet &links)
+{
+    constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1), kLast = kConvoyLorries - 1;
+    constexpr f32 kDelay = 1; // seconds
+    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kLast, WordPayload{kOnBed << 1}, kDelay);
+    for (u32 seat = kSeatsInCab; seat < Vehicle::kSeats; ++seat)
+    {
+        const EntityId comrade = kFirstConvoyRiderId + Vehicle::kSeats * kLast + seat;
+        links.AddLink(MessageId::SetDamageable, comrade, FlagPayload{1}, kDelay + 1);
+    }
+}
+
 /// Lorries can be damaged only where they wait: on the road, a wreck would block those behind it.
 static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
 {
@@ -185,6 +197,7 @@ static EventLinkRef LinkToStop(LinkSets &links, u32 lorry, u32 bay)
     if (lorry + 1 == kConvoyLorries && bay == static_cast<u32>(ConvoyBay::Quarry))
     {
         stops.AddLink(MessageId::Activate, kFarewellId);
+        AddComradesGetOff(stops);
     }
     if (bay > 0 && IsWaitingPlace(bay - 1))
     {
@@ -387,18 +400,6 @@ void AddComrades(DataSet &data, ChunkFileWriter &file)
                           Data::Hash(VehicleAttribute::kBlast, HashName(kConvoyBlast)),
                           Data::Hash(ActorAttribute::kDamageTable, boards)};
     data.AddBlueprint(kVehicleCategory, {HashName(kConvoyLorry), HashName("Lorry"), lorry});
-}
-
-void AddComradesGetOff(EventLinkSet &links)
-{
-    constexpr u32 kOnBed = Vehicle::kAllSeats & ~((1u << kSeatsInCab) - 1), kLast = kConvoyLorries - 1;
-    constexpr f32 kDelay = 12; // seconds; by then the last lorry has arrived
-    links.AddLink(MessageId::EjectOccupants, kFirstConvoyLorryId + kLast, WordPayload{kOnBed << 1}, kDelay);
-    for (u32 seat = kSeatsInCab; seat < Vehicle::kSeats; ++seat)
-    {
-        const EntityId comrade = kFirstConvoyRiderId + Vehicle::kSeats * kLast + seat;
-        links.AddLink(MessageId::SetDamageable, comrade, FlagPayload{1}, kDelay + 1);
-    }
 }
 
 void AddRepairs(EventLinkSet &links)

@@ -34,7 +34,6 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
                  EventLinkSet (&&alarms)[kConvoyLorries], EventLinkSet &&loss);
 /// Adds the fighting comrades on the bed of the last lorry.
 void AddComrades(DataSet &data, ChunkFileWriter &file);
-void AddComradesGetOff(EventLinkSet &links);
 /// Restores the health of the remaining lorries, so that a checkpoint never starts with one about to be lost.
 void AddRepairs(EventLinkSet &links);
 /// Sets whether the lorries can be damaged while they wait.

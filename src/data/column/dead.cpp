@@ -331,6 +331,11 @@ void AddBystanders(EventLinkSet &links, ConvoyBay from)
     links.AddLink(MessageId::Activate, kFirstBystandersId + kIdsOfGroup * static_cast<u32>(from));
 }
 
+void AddEndOfBystanders(EventLinkSet &links, ConvoyBay from)
+{
+    links.AddLink(MessageId::Destroy, kFirstBystandersId + kIdsOfGroup * static_cast<u32>(from));
+}
+
 void AddEndOfDead(EventLinkSet &links, ConvoyBay bay, f32 delay)
 {
     EntityId id = kFirstRaidId;

@@ -19,6 +19,8 @@ bool IsWhereDeadCome(const Vector3 &place);
 void AddSleepers(EventLinkSet &links);
 /// Places some who stand on the road beyond the bay.
 void AddBystanders(EventLinkSet &links, ConvoyBay from);
+/// Keeps those from appearing who haven't yet.
+void AddEndOfBystanders(EventLinkSet &links, ConvoyBay from);
 /// Starts the raid on a bay. The start's raiders come out of the woods at the pass, during the last drive. delay:
 /// seconds.
 void AddRaid(EventLinkSet &links, ConvoyBay bay, f32 delay = 0);

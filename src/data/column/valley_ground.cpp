@@ -108,7 +108,9 @@ const WorldCorner &Ground::GetCorner(f32 x, f32 z, f32 size)
 void Ground::AddFace(const WorldCorner &a, const WorldCorner &b, const WorldCorner &c, const WorldCorner &d, f32 size)
 {
     WorldMesh::Face face = {{a, b, c, d}};
-    AddGroundFace(mMesh, mShape, face, size >= kFar);
+    constexpr f32 kCliffs = 64; // metres beside the road: seen as a whole, where a small texture would repeat
+    const bool isFar = size >= kFar || std::fabs(a.mPlace.x - FindRoadMiddle(a.mPlace.z)) > kCliffs;
+    AddGroundFace(mMesh, mShape, face, isFar);
     const auto isWet = [](const WorldCorner &corner)
     { return std::fabs(corner.mPlace.z - kFordNorth) < 60 && -corner.mPlace.y < GetWaterHeight(); };
     if (std::ranges::all_of(face.mCorners, isWet))
