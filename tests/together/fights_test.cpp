@@ -173,7 +173,7 @@ TEST_F(Together, HitsCountOverABadLine)
         const EntityId drudge = AddTarget(Host(), {0, 0, -26 - static_cast<f32>(i)});
         mParty->Wait(1);
         const u32 before = Guest().Ask(getScore);
-        for (u32 frame = 0; frame < 90; ++frame)
+        for (u32 frame = 0; frame < 300 && !IsDead(Guest(), drudge); ++frame) // he may have to load
         {
             aimAt(drudge, frame > 20);
         }
