@@ -40,13 +40,14 @@ build: configure
 # Copies that are started this way find only each other. GRAVECALL_ROOM= opens them to the network. Servers are always
 # open.
 run launcher: export GRAVECALL_ROOM ?= $(if $(findstring -server=,$(ARGS)),,1)
+# exec: a signal that ends make has to reach the program, not a shell that waits for it.
 run: game
-	@tools/run "$(OUT)/game/bin/Gravecall" $(WINDOW) $(ARGS)
+	@exec tools/run "$(OUT)/game/bin/Gravecall" $(WINDOW) $(ARGS)
 
 launcher: game
 	@$(call prepare,launcher)
 	@cmake --build "$(OUT)" --target Launcher
-	@tools/run "$(OUT)/game/Launcher" $(ARGS)
+	@exec tools/run "$(OUT)/game/Launcher" $(ARGS)
 
 test: build
 	@ctest --test-dir "$(OUT)" --output-on-failure -j $$(nproc)

@@ -33,6 +33,10 @@ static bool StartGame(const char *level, bool noArgument)
     {
         return true;
     }
+    if (IsHeldByLobby())
+    {
+        return false;
+    }
     char path[96];
     FormatString(path, sizeof(path), "Envs/%s.pc", level);
     gGameSettings.mMode = GameMode::Solo; // the last game may have been a match

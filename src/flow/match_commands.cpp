@@ -8,6 +8,7 @@
 #include "play/game_settings.h"
 #include "play/program_state.h"
 #include "play/selected_level.h"
+#include "play/server_mode.h"
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
 #include "resources/levels/game_modes.h"
@@ -46,13 +47,15 @@ bool ChooseMatch(const char *text)
     return true;
 }
 
+bool IsHeldByLobby()
+{
+    return (GetLobby().GetMembers() || IsDedicatedServer()) &&
+           ConsolePrint(u"Not from a lobby: its members can't follow");
+}
+
 static bool EnterMatch(const char *text, bool isHosting)
 {
-    if (GetLobby().GetMembers())
-    {
-        return !ConsolePrint(u"Not from a lobby: its members can't follow");
-    }
-    if (!ChooseMatch(text))
+    if (IsHeldByLobby() || !ChooseMatch(text))
     {
         return false;
     }

@@ -5,6 +5,10 @@ namespace Kovra
 /// Registers commands that start a match from the menus' console, without a lobby.
 void RegisterMatchCommands();
 
+/// Returns true in a lobby and on a server, which will have one, and prints that the members couldn't follow into a
+/// game that begins on the console.
+bool IsHeldByLobby();
+
 /// Locks the limits of the match, so that a host who plays can't end it by a lower limit while he leads. Dedicated
 /// servers may still change them.
 void LockMatchNumbers();

@@ -324,10 +324,10 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
         const NameHash name = HashName(path.c_str());
         const bool holdsSounds = name == HashName(Names::kSoundsFile) || name == HashName(Names::kMenuSoundsFile) ||
                                  name == HashName(Names::kStreamedSoundsFile);
-        const bool isMenuScene = name == HashName(kMenuSceneFile);
+        const bool isMenuScene = name == HashName(kMenuSceneFile), isShared = name == HashName(Names::kLevelsFile);
         const bool isFilm = entry.path().extension() == ".ogv";
         if (entry.is_regular_file() && entry.path().parent_path() != folder && !path.starts_with("bin/") &&
-            !path.starts_with("sshots/") && !holdsSounds && !isMenuScene && !isFilm &&
+            !path.starts_with("sshots/") && !holdsSounds && !isMenuScene && !isShared && !isFilm &&
             entry.path().extension() != ".id")
         {
             unread.insert(path);
@@ -339,6 +339,7 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
     {
         GameDriver game({.mWidth = 160, .mHeight = 90, .mArguments = "-language=" + language, .mDrawsWorld = false});
         ASSERT_TRUE(game.ReachFrontEnd());
+        EXPECT_TRUE(LoadChunkFile(Names::kLevelsFile));
         EXPECT_EQ(game.TakeOutput(), "") << language;
         std::filesystem::path level; // one in each start: entities of others have the same ids
         for (const std::filesystem::path &path : std::set(unread))

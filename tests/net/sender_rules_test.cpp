@@ -297,6 +297,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
     LoadTestWorld(world);
     Actor &shooter = AddCharacter(kFriend);
     i32 shot = 0;
+    f32 ahead = 0;
     const auto hit = [&](GamePhysicalObject &target, f32 amount, bool isHead, f32 impulse)
     {
         DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), amount, shooter.GetId());
@@ -304,7 +305,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
         event.mShot = ++shot;
         event.mHitsHead = isHead;
         event.mImpulse = impulse;
-        event.mPosition = target.GetPosition() + kWorldUp;
+        event.mPosition = target.GetPosition() + kWorldUp + Vector3{ahead, 0, 0};
         event.mDirection = event.mNormal = {0, 0, 1};
         const f32 before = target.GetHealth();
         Post(CreateDamageEventMessage(event), target.GetId(), shooter.GetId(), mFriend);
@@ -333,13 +334,16 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
         f32 mPlace, mInterval;
         bool mFires;
         u32 mLeast, mMost;
+        f32 mAhead = 0;
     } cases[] = {{"without firing", 0, 0.5f, false, 0, 4},
                  {"as fast as it fires", 0, 0.5f, true, 10, 10},
                  {"through a thin wall", -10, 0.5f, true, 10, 10},
                  {"through a thick wall", 10, 0.5f, true, 0, 0},
+                 {"a runner who will be behind a wall", 7, 0.5f, true, 10, 10, 2},
                  {"all at once, as after a lost packet", 0, 0, true, 4, 6}};
-    for (const auto &[name, place, interval, fires, least, most] : cases)
+    for (const auto &[name, place, interval, fires, least, most, way] : cases)
     {
+        ahead = way;
         Actor &target = AddCharacter(kNoEntity, {place, 0, 10});
         stand(place);
         shooter.mItems.RemoveAll();
@@ -435,22 +439,32 @@ TEST_F(SenderRules, PlayersCanFallFastButNotRise)
 /// His machine hears of it later, and says until then that he is where he was.
 TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
 {
-    constexpr Vector3 kBefore = {0, 0, 0}, kAfter = {15, 0, 0};
+    constexpr f32 kTick = 0.1f, kDelay = 0.2f; // seconds
     gLevelProgress.mState = LevelState::Play;
-    Actor &actor = AddCharacter(kFriend, kBefore);
-    const auto tell = [&](const Vector3 &place)
+    Actor &actor = AddCharacter(kFriend);
+    const auto tell = [&](f32 place)
     {
-        gFrameTimer.mGameClock += 0.1f;
+        gFrameTimer.mGameClock += kTick;
         CharacterStateRecord record;
-        record.mPosition = place;
-        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        record.mPosition = {place, 0, 0};
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock - kDelay);
         return actor.GetPosition().x;
     };
-    EXPECT_EQ(tell(kBefore), kBefore.x);
-    actor.SetPosition(kAfter);
-    actor.HoldWherePut();
-    EXPECT_EQ(tell(kBefore), kAfter.x);
-    EXPECT_EQ(tell(kAfter + Vector3{0.5f, 0, 0}), kAfter.x + 0.5f);
+    f32 before = 0;
+    EXPECT_EQ(tell(before), before);
+    for (const f32 way : {3.0f, 15.0f})
+    {
+        const f32 after = before + way;
+        actor.SetPosition({after, 0, 0});
+        actor.HoldWherePut();
+        for (f32 time = kTick; time < 2 * kDelay + kTick / 2; time += kTick)
+        {
+            EXPECT_EQ(tell(before), after) << time;
+        }
+        tell(after);
+        before = after + 0.5f;
+        EXPECT_EQ(tell(before), before);
+    }
 }
 
 /// The start of his search arrived late. He can't finish it yet, but must be told so, or the trigger would stay used up

@@ -422,6 +422,27 @@ TEST(PlayerCameras, LookOverTheHeadWhileHeAimsAlongAWall)
     }
 }
 
+/// Players who crouch before a wall see it through the scope, not what is behind it.
+TEST(PlayerCameras, LookAtTheWallThatTouchesTheScope)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(own.GetId(), At(-2.5f, 5.69f, 0), {}); // before the hall
+    own.GetCharacterCamera()->SetCameraLookDirection({0, 0, 1});
+    player.PressKey('C');
+    player.Wait(1);
+    player.Click(2);
+    player.Wait(1);
+    EXPECT_EQ(own.GetCharacterCamera()->mState, CameraState::Scope);
+    const RenderView &view = GetCurrentView();
+    RayHit wall;
+    RayTestStaticWorld({.mStart = view.mPosition, .mDirection = view.mOrientation.GetForward(), .mLength = 1}, wall);
+    EXPECT_TRUE(wall.HitSomething());
+    EXPECT_GT(wall.mDistance, view.mNear);
+}
+
 /// The view neither leaps ahead nor up when players begin to aim along a wall, nor when they stop. This also goes for
 /// those who aim over their left shoulder, away from the wall.
 TEST(PlayerCameras, DontLeapWhenHeAimsAlongAWall)

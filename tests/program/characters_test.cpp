@@ -2,6 +2,7 @@
 
 #include "animation/character/animation_controller.h"
 #include "data/fort/fort_plan.h"
+#include "entity/messages/message_router.h"
 #include "flow/checkpoint.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -10,7 +11,8 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/shot_score.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
 
@@ -113,6 +115,20 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
         SendDamageEvent(shot);
         EXPECT_EQ(captain.IsFlinching(), enemy->GetHealth() <= 0.8f * whole) << enemy->GetHealth();
     }
+
+    // Enemies are worth less once others have been called.
+    const auto getWorth = [&]
+    {
+        player.Wait(1);
+        ShotScore score(static_cast<const Firearm &>(*soldier->GetCurrentWeapon()), 1, true);
+        score.NotePoint({}, BulletPathSegment::Kind::Start, {});
+        score.NoteHit(MakeDamageEvent(HashName("Base"), enemy->GetId(), 2 * whole, soldier->GetId()), nullptr);
+        return score.GetScore();
+    };
+    const f32 worth = getWorth();
+    SendEntityMessage(*enemy, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
+    EXPECT_GT(getWorth(), 0);
+    EXPECT_LT(getWorth(), worth);
 
     player.PressKey('2');
     EXPECT_TRUE(player.WaitUntil([soldier] { return soldier->GetCurrentWeapon()->GetId() == HashName("pistol"); }));

@@ -51,6 +51,7 @@ protected:
         ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel));
         mGame.Wait(1.5f); // he doesn't listen at first
     }
+    void TearDown() override { ResetGameSettings(); }
 
     static ActorClient &GetPlayer() { return *FindLocalPlayerActor(); }
 
@@ -146,7 +147,11 @@ protected:
     bool HasWeapon()
     {
         return mGame.WaitUntil(
-            [] { return GetPlayer().GetCurrentWeapon()->GetState() == ItemState::Ready && !GetPlayer().IsInMove(); },
+            []
+            {
+                const Item *weapon = GetPlayer().GetCurrentWeapon();
+                return weapon && weapon->GetState() == ItemState::Ready && !GetPlayer().IsInMove();
+            },
             kStep);
     }
 
@@ -275,7 +280,6 @@ TEST_F(Company, UsesWhatThePlayerLooksAt)
     mGame.Wait(2);
     look(20); // a little past him
     EXPECT_EQ(GetPlayer().mReviveCandidate, GetFriend().GetId());
-    ResetGameSettings();
 }
 
 TEST_F(Company, MarksAGuardThroughTheBinoculars)
@@ -879,7 +883,6 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     mGame.Wait(2);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
     EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive(); })) << "nobody has helped him";
-    ResetGameSettings();
 }
 
 TEST_F(Company, WhoIsShotWhileHeKillsFromBehindGoesDown)
@@ -899,7 +902,6 @@ TEST_F(Company, WhoIsShotWhileHeKillsFromBehindGoesDown)
     EXPECT_TRUE(GetPlayer().IsDowned());
     EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("pistol"));
     EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetState(), ItemState::Ready);
-    ResetGameSettings();
 }
 
 TEST_F(Company, WhoFallsOutOfTheWorldIsDead)
@@ -912,7 +914,6 @@ TEST_F(Company, WhoFallsOutOfTheWorldIsDead)
     const ActorClient *fallen = FindActorClient(id);
     ASSERT_TRUE(fallen) << "his way back needs him";
     EXPECT_FALSE(fallen->IsAlive()) << "nobody can help him up there";
-    ResetGameSettings();
 }
 
 TEST_F(Company, HelpIsBrokenOff)
@@ -954,25 +955,25 @@ TEST_F(Company, HelpIsBrokenOff)
     FeedKey('E', false);
     EXPECT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Results; })) << "nobody is left to help";
     EXPECT_EQ(mGame.TakeOutput(), "");
-    ResetGameSettings();
 }
 
 TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
 {
     KeepOneGuard();
-    BringFriend();
+    ASSERT_NO_FATAL_FAILURE(BringFriend());
     Strike(GetFriend());
     mGame.Wait(2);
     FeedKey('E', true);
     mGame.Wait(3);
-    EXPECT_TRUE(GetPlayer().mIsReviving);
+    ASSERT_TRUE(GetPlayer().mIsReviving);
     ASSERT_TRUE(SaveCheckpoint()); // the game itself waits until nobody is down
     FeedKey('E', false);
     RequestLevelRestart(true); // a wish would wait for the friend's answer
     ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
     gGameSettings.mIsCampaign = false;
     mGame.Wait(1.5f);
-    EXPECT_TRUE(GetFriend().IsDowned());
+    ASSERT_TRUE(FindActorClient(FindPlayerCharacter(kFriend)));
+    ASSERT_TRUE(GetFriend().IsDowned());
     EXPECT_FALSE(GetPlayer().mIsReviving);
     EXPECT_TRUE(HasWeapon());
     FeedKey('E', true);
@@ -980,6 +981,5 @@ TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
     FeedKey('E', false);
     EXPECT_TRUE(HasWeapon());
     EXPECT_EQ(mGame.TakeOutput(), "");
-    ResetGameSettings();
 }
 }

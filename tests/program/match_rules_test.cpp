@@ -324,8 +324,16 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(1.5f);
     EXPECT_EQ(GetTeamScore(1 - defended), 1) << "he has held it";
     EXPECT_FALSE(Get(attacker).mFlags.mCarriesFlag);
+    for (const bool carries : {true, false}) // guests may hear of the point first
+    {
+        Get(attacker).mFlags.mCarriesFlag = carries;
+        Get(attacker).SendState();
+        mGame.Wait(0.05f);
+    }
+    mGame.Wait(0.8f);
+    EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n") << "nobody has a flag between the turns";
     Put(kHostId + kOther - attacker, bases[1 - defended]);
-    mGame.Wait(4.4f);
+    mGame.Wait(3.6f);
     ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn, and nobody can wait for the flag";
     EXPECT_TRUE(IsScreenFadeActive());
     EXPECT_TRUE(mGame.WaitUntil([this] { return Ask(kNotice).find("flag") != std::string::npos; })) << "what to do";
@@ -333,6 +341,10 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     mGame.Wait(0.2f);
     gGameSettings.mFlags = {};
     EXPECT_EQ(GetTeamScore(1 - defended), 2) << "defended for long enough";
+    ResetMatchNotices();
+    ResetModeNotices(); // as for a player who has just joined
+    mGame.Wait(1.2f);
+    EXPECT_EQ(Ask(kNotice), "\n") << "that was before";
 
     gGameSettings.mMode = GameMode::Domination;
     gGameSettings.mDomination.mCaptureTime = 1;

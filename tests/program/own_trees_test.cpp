@@ -7,6 +7,7 @@
 #include "ai/guidance/guidance_task.h"
 #include "animation/animation_template.h"
 #include "core/streams/memory_stream.h"
+#include "data/level/groups.h"
 #include "data/level/level_kit.h"
 #include "data/level/link_sets.h"
 #include "entity/core/entity_record.h"
@@ -24,7 +25,7 @@ namespace
 {
 constexpr f32 kFrame = 1 / 60.0f; // seconds
 constexpr Piece kYard[] = {{Shape::Block, Stuff::Flagstones, {-16, 16, -16, 16, -0.5f, 0}}};
-constexpr EntityId kGun = 4000;
+constexpr EntityId kGun = 4000, kSquad = 4001;
 constexpr Vector3 kGunPlace = At(-10, 2, 0);
 
 struct Way
@@ -98,6 +99,7 @@ void WriteYard()
     gun.mBlueprintName = HashName("RampartGun");
     gun.SetTransform(kGunPlace, MatrixFromDirection(GetDirection(Heading::South)), false);
     WriteEntityChunk(gun, 0, file);
+    WriteSquad(file, kSquad);
     AnimTemplate walk;
     walk.mId = HashName("walk");
     walk.mEntries.GrowAndAppend(
@@ -187,6 +189,16 @@ TEST_F(OwnTrees, FireMountedGuns)
     const u32 full = gun.GetClipRounds();
     mGame->Wait(5, kFrame);
     EXPECT_LT(gun.GetClipRounds(), full);
+
+    // From a checkpoint he is at his gun again, and his squad can call him off.
+    static_cast<Squad *>(FindEntity(kSquad))->AddMember(enemy.GetId());
+    ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true) &&
+                mGame->WaitUntil([] { return GetLevelState() != LevelState::Play; }) && mGame->ReachPlay());
+    const auto isManned = [] { return FindTurretClient(kGun)->GetOperator() != kNoEntity; };
+    EXPECT_TRUE(mGame->WaitUntil(isManned));
+    mGame->Wait(3);
+    SendEntityMessage(*FindEntity(kSquad), CreateEntityMessage(MessageId::LeaveTurret, FlagPayload{1}));
+    EXPECT_TRUE(mGame->WaitUntil([&] { return !isManned(); }));
 }
 
 TEST_F(OwnTrees, CarryBodies)

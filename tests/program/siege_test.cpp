@@ -9,6 +9,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/objects/trap.h"
 #include "game/spawners/spawn_controller.h"
@@ -16,6 +17,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/item.h"
+#include "render/core/view.h"
 #include "tests/program/fighter.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -85,23 +87,18 @@ protected:
         return kNoEntity;
     }
 
+    /// Shoots it from the last vault, with somebody dead on it and the wall's stones around.
     void ShootSatchel(EntityId id)
     {
         const GamePhysicalObject *satchel = FindGamePhysicalObject(id);
         ASSERT_TRUE(satchel);
-        Put(At(-7, 9.5f, -3.2f), satchel->GetPosition());
-        mGame->Wait(0.5f, 0.05f);
-        const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
-        // A stone of the wall may be in front of it.
-        for (const Vector3 &way : {Vector3{1, 1, 0}, {0.2f, 1, 0.7f}, {0.2f, 1, -0.7f}, {0.1f, 1, 0}, {-0.6f, 1, 0}})
-        {
-            if (FindGamePhysicalObject(id))
-            {
-                FireShot(static_cast<const Firearm &>(*rifle), satchel->GetPosition() - way, Normalised(way), 1);
-                mGame->Wait(0.3f, 0.05f);
-            }
-        }
-        mGame->Wait(1.5f, 0.05f);
+        const Vector3 place = satchel->GetPosition(), eye = At(-9.4f, 9.6f, -1.6f);
+        Put(eye + kWorldDown * 1.6f, place);
+        KillCharacter(AddEnemy("Drudge", place).GetId());
+        mGame->Wait(2, 0.05f);
+        const Item *pistol = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("pistol"));
+        FireShot(static_cast<const Firearm &>(*pistol), eye, Normalised(place + kWorldUp * 0.1f - eye), 1);
+        mGame->Wait(1.8f, 0.05f);
     }
 
     static bool IsOpen(const Vector3 &from, const Vector3 &to) { return !FindWay(from, to).empty(); }
@@ -167,6 +164,9 @@ TEST_F(Siege, GateFallsBehindWhoHasComeInAndSparesWhoStandsBelow)
     LookFrom(game, At(1.5f, -8.5f, 1.7f), kUnderIt + kWorldUp * 1.5f, "mission_gate_falls");
     EXPECT_TRUE(HitsSomebodyOutside(0)) << "between two bars";
     EXPECT_FALSE(HitsSomebodyOutside(0.155f)) << "there is a bar";
+    Put(At(0, -14, 0), kFortWell);
+    game.Wait(0.5f);
+    EXPECT_GT(GetCurrentView().mPosition.z, kUnderIt.z) << "nobody sees himself through the bars";
 
     SaveAndLoad();
     EXPECT_LT(GetGateHeight(), 0.05f);

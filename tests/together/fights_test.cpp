@@ -117,6 +117,18 @@ TEST_F(Together, HitsCountOverABadLine)
                 sSendToAllClients(message);
             };
         });
+    const auto aimAt = [&](EntityId target, bool fires)
+    {
+        Guest().Do(
+            [=](GameDriver &)
+            {
+                const Vector3 chest = FindActorClient(target)->GetPosition() + kWorldUp * 1.2f;
+                FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                    Normalised(chest - GetCurrentView().mPosition));
+                FeedMouseButton(0, fires);
+            });
+        mParty->Frame();
+    };
     const auto shoot = [&](const char *at, bool runs, u32 least)
     {
         for (u32 frame = 0; frame < 240; ++frame)
@@ -128,15 +140,7 @@ TEST_F(Together, HitsCountOverABadLine)
                     FeedKey(frame / 30 % 2 == 0 ? 'W' : 'S', runs);
                     FeedKey(frame / 30 % 2 == 0 ? 'S' : 'W', false);
                 });
-            Guest().Do(
-                [frame, id = mCharacters[0]](GameDriver &)
-                {
-                    const Vector3 chest = FindActorClient(id)->GetPosition() + kWorldUp * 1.2f;
-                    FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
-                        Normalised(chest - GetCurrentView().mPosition));
-                    FeedMouseButton(0, frame % 20 < 18);
-                });
-            mParty->Frame();
+            aimAt(mCharacters[0], frame % 20 < 18);
         }
         Guest().Do([](GameDriver &) { FeedMouseButton(0, false); });
         Host().Do(
@@ -161,6 +165,23 @@ TEST_F(Together, HitsCountOverABadLine)
     Hold(1, 'E', 0.1f);
     mParty->Wait(2);
     shoot("from a mounted gun", false, 15);
+
+    // He hears late what his bullets have done, but gets points for each of the dead.
+    const auto getScore = [](GameDriver &) { return GetGameStats().mCounters[u32(Statistic::Score)]; };
+    for (u32 i = 0; i < 5; ++i)
+    {
+        const EntityId drudge = AddTarget(Host(), {0, 0, -26 - static_cast<f32>(i)});
+        mParty->Wait(1);
+        const u32 before = Guest().Ask(getScore);
+        for (u32 frame = 0; frame < 300 && !IsDead(Guest(), drudge); ++frame) // he may have to load
+        {
+            aimAt(drudge, frame > 20);
+        }
+        aimAt(drudge, false);
+        mParty->Wait(2);
+        EXPECT_TRUE(IsDead(Host(), drudge));
+        EXPECT_GT(Guest().Ask(getScore), before) << i;
+    }
     ExpectSilence();
 }
 

@@ -153,8 +153,8 @@ TEST(ServerPlay, WhoIsSentThereSeesTheCountdownAndReadsWhoRunsIt)
         {
             EXPECT_TRUE(game.Run("Network.Chat.OutgoingMessage Last match today"));
             EXPECT_TRUE(game.Run("Network.Chat.ConsumeMessage"));
-            game.Run("connect 10.0.0.7");   // would put its players out
-            game.Run("Core.HostMatch CTF"); // would leave them behind
+            game.Run("connect 10.0.0.7"); // would put its players out
+            EXPECT_FALSE(game.Run("Core.HostMatch CTF") || game.Run(kStartFort)) << "it would leave them behind";
         });
     const auto knowsAll = [](GameDriver &game)
     { return GetMatchCountdown() > 10 && GetMatchCountdown() < 60 && Reads(game, "Last match today"); };
@@ -223,7 +223,7 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
         [](GameDriver &)
         {
             // Piped in from a file that was written on Windows
-            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\n";
+            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\nCore.HostMatch CTF\r\n";
             int ends[2];
             EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLines, sizeof kLines - 1) > 0 && dup2(ends[0], 0) == 0);
         });

@@ -19,6 +19,8 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/moves/move_clips.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
 #include "physics/physics_component.h"
@@ -270,10 +272,10 @@ void CharacterAiController::Think(f32 step)
     UpdateGun();
 }
 
-/// Forgets the chosen gun if it was removed or somebody else mans it.
+/// Forgets the chosen gun if it was removed or somebody else mans it. Mans it again after loading.
 void CharacterAiController::UpdateGun()
 {
-    const Actor &actor = GetActor();
+    Actor &actor = GetActor();
     if (mMemory.mTurret == kNoEntity || mMemory.mTurret == actor.mTurret)
     {
         return;
@@ -283,6 +285,13 @@ void CharacterAiController::UpdateGun()
     if (!gun || (user != kNoEntity && user != actor.GetId()))
     {
         mMemory.mTurret = kNoEntity;
+    }
+    else if (std::exchange(actor.mPendingTurret, kNoEntity) == mMemory.mTurret)
+    {
+        LocomotionMoveRequest request;
+        request.mMove = MoveId::kMount;
+        request.mPartner = mMemory.mTurret;
+        RequestMove(actor.GetId(), request);
     }
 }
 
@@ -530,7 +539,12 @@ void CharacterAiController::TransferState(RecordFields &fields) const
     fields(mMemory.mScriptedTarget.mEntity, mMemory.mScriptedTarget.mClass, mMemory.mSavedWord, mAwareness);
     fields(mMemory.mIsEngaged, mMemory.mHasModeChanged, mMemory.mFallbackTarget);
     fields(mMemory.mDefaultMode.mValue, mMemory.mDefaultMode.mType, mMemory.mPointB, mMemory.mTurret);
-    fields.Unused(2); // of turrets
+    const bool mansGun = fields.Value(u8(GetActor().mTurret != kNoEntity));
+    fields.Unused(1);
+    if (fields.IsReading())
+    {
+        GetActor().mPendingTurret = mansGun ? mMemory.mTurret : kNoEntity;
+    }
     fields(mMemory.mCover[0].mEntity, mMemory.mCover[1].mEntity);
     fields(mMemory.mSniperPoints[0].mEntity, mMemory.mSniperPoints[1].mEntity);
     fields.Set(mAwareness, Awareness(u32(mAwareness) & 3));

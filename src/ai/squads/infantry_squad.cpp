@@ -433,11 +433,16 @@ bool InfantrySquad::HandleMessage(const EntityMessage &message)
             return true;
         }
         mTurretToMan = mTurretToMan == mOrderedTurret ? kNoEntity : mTurretToMan;
-        if (TurretLink *link = FindSquadTurretLink(mOrderedTurret); link && link->mMember != kNoEntity)
+        for (const SquadMember &member : mMembers)
         {
-            const EntityId gunner = link->mPrevious = link->mMember;
-            link->mMember = kNoEntity;
-            RepostEntityMessage(message, gunner);
+            const Actor *actor = FindActor(member.mEntity);
+            const CharacterAiController *mind = actor ? GetCharacterMind(*actor) : nullptr;
+            const EntityId gun = mind ? mind->mMemory.mTurret : kNoEntity;
+            // Checkpoints don't store what was ordered.
+            if (gun != kNoEntity && (gun == mOrderedTurret || mOrderedTurret == kNoEntity))
+            {
+                RepostEntityMessage(message, actor->GetId());
+            }
         }
         return true;
     }

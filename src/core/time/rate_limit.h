@@ -36,4 +36,14 @@ private:
     u32 mLongest;       // time that can be left
     Entry mEntries[64]; // a new one replaces the one with the least time left
 };
+
+/// Returns false if something that takes so many seconds can't be done yet, else uses them up. usedUntil: kept by the
+/// caller. most: seconds that can be left over, because a guest's delayed messages arrive all at once.
+[[nodiscard]] inline bool TakeTime(f32 &usedUntil, f32 seconds, f32 now, f32 most)
+{
+    const f32 begin = usedUntil > now - most ? usedUntil : now - most;
+    const bool isLeft = begin + seconds <= now; // false for NaN
+    usedUntil = isLeft ? begin + seconds : usedUntil;
+    return isLeft;
+}
 }

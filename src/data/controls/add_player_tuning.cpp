@@ -17,11 +17,13 @@ static CameraFraming MakeFraming()
     framing.mStandFocus = framing.mTurretFocus = {0, -1.95f, 0}; // over his head
     framing.mCrouchPivot = {0, -1.1f, 0};
     framing.mCrouchOffset = framing.mCrouchMoveOffset = {0.5f, -1.2f, -2.1f};
-    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0, -1.6f, 0};
+    framing.mCrouchFocus = framing.mCrouchMoveFocus = {0, -1.8f, 0}; // it sinks faster than his head
+    framing.mCoverFocus = {0, -1.6f, 0};
     framing.mPronePivot = {0, -0.45f, 0};
     framing.mProneOffset = {0.5f, -1, -2.2f};
     framing.mProneFocus = {0, -0.9f, 0};
-    framing.mDownPivot = framing.mDownFocus = {0, -0.6f, 0};
+    framing.mDownPivot = {0, -0.6f, 0};
+    framing.mDownFocus = {0, -1.2f, 0};
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
     framing.mAimStandPivot = {0, -1.55f, 0};

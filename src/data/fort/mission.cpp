@@ -59,15 +59,20 @@ constexpr PlanBox kOutwork = {8.5f, 15, -39.6f, -37, kLow, kHigh};
 constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7}, kBeforeHall = {-6.5f, -3.5f, 4.6f, 6, -0.3f, 3};
 constexpr PlanBox kCellar = {-12.4f, 8.1f, 7.4f, 15.4f, -4, -0.3f}; // including the tunnel
 constexpr PlanBox kTower = {12, 18, 12.4f, 20, 4.9f, kHigh};
-// Up the timber stairs, along the wall, and only just into the tower: any farther, the marker would be behind climbing
-// players.
-constexpr PlanBox kWayToTower[] = {
-    {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5}, {-22, 11.6f, -20, 24, 4.4f, kHigh}, {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
+// From the foot of the timber stairs, along the wall, and only just into the tower: any farther, the marker would be
+// behind climbing players.
+constexpr PlanBox kWayToTower[] = {{12.8f, 15.8f, -3.6f, -1.6f, -0.3f, 5},
+                                   {13.8f, 15.8f, -1.6f, 8.4f, 0.4f, 5},
+                                   {-22, 11.6f, -20, 24, 4.4f, kHigh},
+                                   {11.6f, 22, -20, 13.6f, 4.4f, kHigh}};
 constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20}; // from where players can tend it
 constexpr PlanBox kAtTheLamp = {12, 16, 15.9f, 19.4f, 18, 18.7f}; // where attackers put it out; above fallen bodies
 constexpr PlanBox kWaysUp[] = {{12, 18, 14, 20, 6.4f, 16.7f}, {12, 18, 14, 20, 18, 18.7f}}; // also above bodies
-constexpr PlanBox kYardOutsideHall[] = {
-    {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
+// With the inner side of its door, where players look for the way on.
+constexpr PlanBox kYardOutsideHall[] = {{-15.8f, 15.8f, -20, 6, kLow, 4.4f},
+                                        {-6.5f, -3.5f, 6, 7.6f, -0.3f, 3},
+                                        {3, 15.8f, 6, 17.8f, kLow, 4.4f},
+                                        {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
 }
 
 std::vector<Station> MakeWayToCellar(const Vector3 &place)

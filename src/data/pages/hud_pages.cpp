@@ -341,8 +341,10 @@ static void AddObjectives(GUIObject &parent)
                                     line);
         text.mTextFlags &= ~kTextMiddle;
     }
-    // The hint disappears with the first line, because the second then moves up into its place.
+    // The hint disappears with the first line, because the second then moves up into its place. Players who have asked
+    // once don't need it again.
     Group &hint = AddObject<Group>(parent, {{}, Look::kPageSize}, "ObjectiveHint");
+    ShowWhen(hint, "DV2.HUD.HasAskedWhatToDo", "0");
     ShowWhenAnswered(hint, kIsShown, "0", "1");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
     AddSign(hint, MakePlace(kLeft + 370, kTop, 500, kObjectiveLine), nullptr, 0.56f)
@@ -361,12 +363,13 @@ static void AddObjectives(GUIObject &parent)
 /// Where signs of people and things may be.
 static constexpr Rect kSignArea = {{56, 96}, {Look::kPageSize.x - 56, 470}};
 
+/// Where signs of places may be: between the objectives and the subtitles, and with arrows beside all texts.
+static constexpr Rect kPlaceArea = {{28, 236}, {Look::kPageSize.x - 28, 466}};
+
 /// Signs at places to go to. Their command fades them.
 static void AddPlaceSigns(GUIObject &parent)
 {
-    // Between the objectives and the subtitles, and with arrows beside all texts
-    constexpr Rect kArea = {{28, 236}, {Look::kPageSize.x - 28, 466}};
-    CustomElement &element = AddObject<CustomElement>(parent, kArea, "PlaceSigns");
+    CustomElement &element = AddObject<CustomElement>(parent, kPlaceArea, "PlaceSigns");
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
@@ -377,7 +380,7 @@ static void AddPlaceSigns(GUIObject &parent)
 /// Signs where the player can get ammo.
 static void AddSupplySigns(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
+    CustomElement &element = AddObject<CustomElement>(parent, kPlaceArea);
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderAmmoIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kRounds);
 }

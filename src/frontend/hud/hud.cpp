@@ -73,6 +73,7 @@ void PulseHudMarkers()
 {
     if (sHUD)
     {
+        gHUD.mHasAskedWhatToDo = true;
         GetObjectivePanel().ShowAll();
         ShowHUDTemporarily();
         ShowAllSupplies();

@@ -121,6 +121,7 @@ static constexpr VariableRow kVariables[] = {
     {u"DV2.HUD.DisplayPartCollectedMessage", &gHUD.mShowsPartCollected},
     {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
     {u"DV2.HUD.ObjectiveOffset", &gHUD.mObjectiveOffset, 0, 10},
+    {u"DV2.HUD.HasAskedWhatToDo", &gHUD.mHasAskedWhatToDo},
     {u"DV2.HUD.IsMapOpen", &gHUD.mIsMapOpen},
     {u"DV2.HUD.DeathFadeTimer", &gHUD.mDeathFade, 0, 1},
     {u"DV2.HUD.GlobalAlpha", &gHUD.mGlobalAlpha, 0, 1},

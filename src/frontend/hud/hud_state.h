@@ -92,6 +92,7 @@ struct HUDState
     f32 mRevival = 0;  // his own, or that of the friend whom he helps
     bool mCarriesPart = false, mShowsPartCollected = false, mShowsPartWarning = false;
     f32 mObjectiveOffset = 0;
+    bool mHasAskedWhatToDo = false;
     bool mIsMapOpen = false;
     bool mShowsPriorityTutorial = false;
 };

@@ -185,8 +185,9 @@ void ObjectivePanel::Update(f32 seconds)
     mPause = std::max(mPause - seconds, 0.0f);
     if (mCount == 0 || mPause > 0)
     {
+        constexpr f32 kFaded = 0.2f; // before the end of the pause: until then, the last text keeps its place
         mSecondLineDelay = 0;
-        gHUD.mObjectiveOffset = 0;
+        gHUD.mObjectiveOffset = mPause > kFaded ? gHUD.mObjectiveOffset : 0;
         return;
     }
     constexpr f32 kPause = 0.5f;
@@ -206,13 +207,14 @@ void ObjectivePanel::Update(f32 seconds)
         entry.mLineTime = 0;
         ++entry.mDoneCount;
     }
-    gHUD.mObjectiveOffset = static_cast<f32>(entry.mDoneCount);
     if (entry.mDoneCount >= entry.mLineCount)
     {
         std::move(mEntries + 1, mEntries + mCount, mEntries);
         --mCount;
         mPause = kPause;
+        return;
     }
+    gHUD.mObjectiveOffset = static_cast<f32>(entry.mDoneCount);
 }
 
 bool ObjectivePanel::IsLineShown(u32 line) const
@@ -268,7 +270,7 @@ static void OnTimerSwitched(const ObjectiveClient &objective, bool isRunning)
     }
     else if (HasText(objective.GetContent()))
     {
-        sPanel.Add(objective);
+        sPanel.Add(objective, ObjectivePanel::Line::New);
     }
 }
 

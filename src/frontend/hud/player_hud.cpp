@@ -25,6 +25,7 @@ PlayerHUD::PlayerHUD(EntityId owner) : mOwner(owner)
     gHUD.mShowsLowHealth = before.mShowsLowHealth;
     gHUD.mAlwaysShowsDrop = before.mAlwaysShowsDrop;
     gHUD.mLongestBreath = before.mLongestBreath;
+    gHUD.mHasAskedWhatToDo = before.mHasAskedWhatToDo;
     GetHUDPrompts().ClearHUDPrompts();
     GetAwarenessMeter().ClearAwarenessMeter();
     ResetScopeDisplay();

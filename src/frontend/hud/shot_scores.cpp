@@ -80,7 +80,7 @@ static void UpdateScore()
 
 void ShowKill(const KillReport &report)
 {
-    constexpr f32 kShownTime = 4;
+    constexpr f32 kShownTime = 2.5f; // it hides those who come next
     if (!report.mIsCharacterOrVehicle)
     {
         return;

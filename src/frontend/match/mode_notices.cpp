@@ -35,7 +35,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr i32 kUnseen = -1; // owner of a zone of which nothing is known yet
+constexpr i32 kUnseen = -1; // players who have just joined aren't told what happened before
 
 struct FlagSight
 {
@@ -44,6 +44,7 @@ struct FlagSight
     f32 mSince = 0;                // game clock
     i32 mCaptures = 0;             // his captures when he took the flag
     f32 mHomeTime = 0;             // seconds at home without an explanation of how it got there
+    f32 mGoneTime = 0;             // seconds since it was last seen
     Vector3 mPlace;
 
     bool IsKnown() const { return mIsAtHome || mIsLying || mCarrier != kNoEntity; }
@@ -144,11 +145,12 @@ static i32 CountCaptures(EntityId player)
     return record ? record->mScore.mOfModes[u32(ModeCounter::FlagsCaptured)] : 0;
 }
 
+static constexpr f32 kPatience = 0.5f; // seconds for messages that belong together
+
 /// Returns whether it is clear how the flag got home. The carrier's score arrives in another message, so wait for it
 /// briefly: without a capture he died beside a defender, who returned the flag at once.
 static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
 {
-    constexpr f32 kPatience = 0.5f; // seconds
     if (before.mCarrier == kNoEntity || !now.mIsAtHome || CountCaptures(before.mCarrier) > before.mCaptures)
     {
         return true;
@@ -188,7 +190,15 @@ static void UpdateFlagNotices()
         const bool isSame = now.mCarrier == before.mCarrier;
         now.mSince = isSame ? before.mSince : gFrameTimer.mGameClock;
         now.mCaptures = isSame ? before.mCaptures : CountCaptures(now.mCarrier);
-        if (now.IsKnown() && IsItsWayKnown(before, now)) // otherwise the flag is changing hands, or waits for the score
+        if (!now.IsKnown())
+        {
+            before.mGoneTime += gFrameTimer.mScaledFrameTime;
+            if (before.mGoneTime > kPatience) // else it is changing hands
+            {
+                before = {};
+            }
+        }
+        else if (IsItsWayKnown(before, now))
         {
             if (HasFlags())
             {
@@ -249,9 +259,8 @@ static void UpdateTurnNotices()
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         const i32 points = GetTeamScore(team);
-        if (points > sView.mPoints[team])
+        if (points > sView.mPoints[team] && sView.mPoints[team] != kUnseen)
         {
-            sView.mFlags[0] = sView.mFlags[1] = {};
             Tell(team, kNoEntity, kPoints, GetPlayerTeam(GetLocalPlayerEntityId()) == i32(team));
         }
         sView.mPoints[team] = points;
@@ -366,6 +375,7 @@ void ResetModeNotices()
 {
     sView = {};
     gMatchClocks = {};
+    std::fill(std::begin(sView.mPoints), std::end(sView.mPoints), kUnseen);
     std::fill(std::begin(sView.mZoneOwners), std::end(sView.mZoneOwners), kUnseen);
 }
 

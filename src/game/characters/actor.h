@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/time/time_allowance.h"
 #include "game/characters/character_types.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -21,8 +20,8 @@ struct ActorFlags
     bool mUsesBinoculars = false;
     bool mIsTaken = false; // carried, or held in a move for two
     bool mHoldsDownedPose = false;
-    bool mIsHostSteered = false; // the host ignores its player's machine
-    bool mHasReceivedState = false;
+    bool mIsHostSteered = false;    // the host ignores its player's machine
+    bool mHasReceivedState = false; // since the host has put it where it is
     bool mIsSpawnerReady = false, mIsSpawnerFull = false;
     bool mIsInMarkup = false, mHasLowVisibility = false; // of the volume that it is in
     bool mIsDownAndOut = false;                          // was hit while down
@@ -208,9 +207,7 @@ public:
     Vector3 mStateVelocity; // at mStateReceivedTime
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
     Vector3 mToldPosition;  // the last one from his machine
-    TimeAllowance mWay;
-    Vector3 mPutPosition; // where the host has put him
-    f32 mPutTime = -1e9f; // game clock
+    f32 mWayTime = 0;       // game clock: up to then, his moves have used up the time that they take
 
 private:
     bool IsSittingInCover() const;
@@ -236,9 +233,6 @@ private:
     DownedState mDownedByHit;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
-    static constexpr u32 kAimPoints = 16;
-    Vector3 mAimPoints[kAimPoints];
-    u32 mAimPointCount = 0; // ever
-    f32 mAimPointTime = 0;  // of the last one, game clock
+    Vector3 mAimPoints[16]; // one for each tenth of a second
 };
 }

@@ -58,7 +58,7 @@ bool Actor::HandleReviveMessage(const EntityMessage &message)
 
 bool Actor::HandleMessage(const EntityMessage &message)
 {
-    if (!IsSentByHost(message) && !IsPossible(*this, message))
+    if (!IsSentByHost(message) && !Believe(message.mSenderPlayer, IsPossible(*this, message)))
     {
         return true;
     }

@@ -4,6 +4,7 @@
 #include "core/maths/heading_smoother.h"
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "entity/core/friend_place.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/entity_message.h"
@@ -125,8 +126,7 @@ ActorState Actor::BuildActorState() const
     state.mSpeedClass = static_cast<u32>(mSpeedClass);
     state.mStance = static_cast<u32>(mStance);
     const bool isHeard = gFrameTimer.mGameClock - mStateReceivedTime < kLongestSilence;
-    state.mFirstFlags = Bit(mFlags.mHasReceivedState && isHeard, FirstIsHeard) |
-                        Bit(mFlags.mAimsThroughSight, FirstAimsThroughSight) |
+    state.mFirstFlags = Bit(isHeard, FirstIsHeard) | Bit(mFlags.mAimsThroughSight, FirstAimsThroughSight) |
                         Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
                         Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
                         Bit(mFlags.mUsesBinoculars, FirstBinoculars) | Bit(mFlags.mIsTaken, FirstTaken);
@@ -348,36 +348,32 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 
 void Actor::HoldWherePut()
 {
-    mLastStateTime = mStateReceivedTime = mPutTime = gFrameTimer.mGameClock;
-    mPutPosition = mToldPosition = GetPosition();
+    constexpr f32 kFrames = 0.1f, kMostDelay = 0.5f; // seconds
+    const f32 delay = std::fmin(std::fabs(mStateReceivedTime - mLastStateTime) + kFrames, kMostDelay);
+    mStateReceivedTime = gFrameTimer.mGameClock;
+    mLastStateTime = mStateReceivedTime + delay; // his machine can't have heard of it before
+    mFlags.mHasReceivedState = false;
     mStateVelocity = {};
 }
 
 /// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
 static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
 {
-    constexpr f32 kSprint = 7.5f, kFall = 40, kNear = 10; // metres a second; metres from a vehicle
-    constexpr f32 kJump = 1.2f;                           // of the speed
-    constexpr f32 kCorrection = 0.7f, kNews = 3; // seconds: of running; until his machine knows where he was put
+    constexpr f32 kSprint = 7.5f, kJump = 1.2f; // metres a second; of the speed
+    constexpr f32 kCorrection = 0.7f;           // seconds of running
     f32 speed = kSprint;
     for (const Vehicle *vehicle : GetVehicles())
     {
-        const bool isNear = IsInReach(character, vehicle->GetPosition(), kNear);
-        speed = std::fmax(speed, isNear ? kSprint + Length3(vehicle->GetVelocity()) : 0);
+        speed = std::fmax(speed, kSprint + Length3(vehicle->GetVelocity())); // he may be on it, or jump off
     }
     const f32 seconds = time - character.mLastStateTime;
-    const bool isPut = time - character.mPutTime < kNews;
-    const auto getWay = [&](const Vector3 &from)
-    {
-        const Vector3 way = record.mPosition - from;
-        return Length3({way.x, way.y > 0 ? std::fmax(way.y - kFall * seconds, 0.0f) : way.y, way.z}); // y points down
-    };
-    f32 way = getWay(character.mFlags.mHasReceivedState ? character.mToldPosition : character.GetPosition());
-    way = isPut ? std::fmin(way, getWay(character.mPutPosition)) : way;
+    const bool isPut = !character.mFlags.mHasReceivedState;
+    Vector3 way = record.mPosition - (isPut ? character.GetPosition() : character.mToldPosition);
+    way.y = std::fmin(way.y, 0.0f); // he may fall
     // The host lets him go on at this velocity until the next record.
     const Vector3 velocity = {record.mVelocity.x, std::fmin(record.mVelocity.y, 0.0f), record.mVelocity.z};
-    const bool isPossible =
-        Length3(velocity) <= speed * kJump && character.mWay.Take(way / speed, time, seconds + kCorrection);
+    const bool isPossible = Length3(velocity) <= speed * kJump &&
+                            TakeTime(character.mWayTime, Length3(way) / speed, time, seconds + kCorrection);
     return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
@@ -443,14 +439,8 @@ void Actor::GoOnAsLastTold()
 
 Span<const Vector3> Actor::RememberAimPoint()
 {
-    constexpr f32 kInterval = 0.1f; // seconds
-    const f32 now = gFrameTimer.mGameClock;
-    if (mAimPointCount == 0 || std::fabs(now - mAimPointTime) >= kInterval)
-    {
-        mAimPoints[mAimPointCount++ % kAimPoints] = GetAimPoint();
-        mAimPointTime = now;
-    }
-    return {mAimPoints, std::min(mAimPointCount, kAimPoints)};
+    mAimPoints[static_cast<u32>(gFrameTimer.mGameClock * 10) % std::size(mAimPoints)] = GetAimPoint();
+    return mAimPoints;
 }
 
 // Packing for the network

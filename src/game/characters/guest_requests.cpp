@@ -202,7 +202,7 @@ static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
     return thing && character.GetHealth() > 0 && IsInReach(character, thing->GetPosition(), kMove);
 }
 
-static bool IsPossibleDeed(const Actor &character, const EntityMessage &message)
+bool IsPossible(const Actor &character, const EntityMessage &message)
 {
     const auto test = [&](const auto *payload, auto isPossible) { return payload && isPossible(character, *payload); };
     switch (message.mId)
@@ -228,15 +228,11 @@ static bool IsPossibleDeed(const Actor &character, const EntityMessage &message)
         return test(message.GetPayload<ConsumablePayload>(), IsPossibleCure);
     case MessageId::PlaceItem:
         return IsPossiblePlacement(character, message);
+    case MessageId::ItemCleared:
+        return IsPossibleClearing(character, message);
     default:
         return true;
     }
-}
-
-bool IsPossible(const Actor &character, const EntityMessage &message)
-{
-    return message.mId == MessageId::ItemCleared ? IsPossibleClearing(character, message)
-                                                 : Believe(character.mPlayer, IsPossibleDeed(character, message));
 }
 
 // Damage to others
@@ -257,42 +253,33 @@ static bool IsLongDead(const Actor &character)
     return player && player->GetIdleTime() > kFlight;
 }
 
-/// Returns true if no wall stops the bullet between a place where the shooter was lately and one where the target was.
+/// Returns true if the shooter's bullets can fly to the place from within reach, where he was lately.
+static bool CanShootAt(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 reach)
+{
+    const auto isOpen = [&](const Vector3 &eyes)
+    { return Length3(place - eyes) <= reach && PassesWalls(weapon, eyes, place); };
+    return std::ranges::any_of(shooter.RememberAimPoint(), isOpen);
+}
+
 /// distance: that the bullet has flown. direction: where it flew when it hit.
 static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, const Vector3 &hit, f32 distance,
                        const Vector3 &direction)
 {
     constexpr f32 kBody = 3, kArms = 1.5f, kBefore = 0.01f; // metres
     constexpr f32 kTurn = 0.5f;                             // cosine: walls deflect bullets no further
-    const auto getDistance = [&](const Vector3 &place) { return Length3(place - hit); };
-    const Vector3 body = std::ranges::min(target.RememberAimPoint(), {}, getDistance);
-    if (getDistance(body) > kBody || !PassesWalls(weapon, hit, body))
-    {
-        return false;
-    }
+    const f32 range = weapon.GetShotRange() + kHand;
     RayHit wall;
-    const f32 length = std::clamp(distance, 0.0f, weapon.GetShotRange());
-    RayTestStaticWorld({.mStart = hit, .mDirection = -direction, .mLength = length}, wall);
+    RayTestStaticWorld({hit, -direction, std::clamp(distance, 0.0f, range)}, wall);
     const Vector3 start = hit - direction * (wall.mDistance - kBefore); // at the muzzle, or off the last wall
-    const auto isWay = [&](const Vector3 &eyes)
+    const bool isOffWall = wall.mHitWorld && Dot3(Normalised(start - shooter.GetAimPoint()), direction) > kTurn;
+    const bool isWay =
+        CanShootAt(shooter, weapon, hit, range) || CanShootAt(shooter, weapon, start, isOffWall ? range : kArms);
+    const auto isHit = [&](const Vector3 &body)
     {
-        const bool isStart =
-            Length3(start - eyes) < kArms || (wall.mHitWorld && Dot3(Normalised(start - eyes), direction) > kTurn);
-        return PassesWalls(weapon, eyes, hit) || (isStart && PassesWalls(weapon, eyes, start));
+        return Length3(body - hit) <= kBody && ((isWay && PassesWalls(weapon, hit, body)) ||
+                                                CanShootAt(shooter, weapon, body, range)); // runners are hit ahead
     };
-    return std::ranges::any_of(shooter.RememberAimPoint(), isWay);
-}
-
-static bool IsPossibleShot(Actor &shooter, const DamageEvent &event, const Vector3 &place)
-{
-    Firearm *weapon = FindFirearm(shooter, event.mWeapon);
-    const AmmoRecord *ammo = weapon ? weapon->GetWeaponAmmoRecord() : nullptr;
-    Actor *target = FindActor(event.mTarget);
-    return weapon && IsInReach(shooter, place, weapon->GetShotRange() + kHand) &&
-           event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
-           std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
-           (!target || target->GetHealth() <= 0 || // the dead lie elsewhere on each machine
-            CanHaveHit(shooter, *weapon, *target, event.mPosition, event.mDistance, event.mDirection));
+    return std::ranges::any_of(target.RememberAimPoint(), isHit);
 }
 
 bool IsPossibleHit(const DamageEvent &event)
@@ -313,7 +300,16 @@ bool IsPossibleHit(const DamageEvent &event)
     {
         return IsInReach(*attacker, place, kBlow);
     }
-    return Believe(attacker->mPlayer, IsPossibleShot(*attacker, event, place));
+    Firearm *weapon = FindFirearm(*attacker, event.mWeapon);
+    const AmmoRecord *ammo = weapon ? weapon->GetWeaponAmmoRecord() : nullptr;
+    Actor *victim = FindActor(event.mTarget);
+    const bool isPossible =
+        weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand) &&
+        event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
+        std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
+        (!victim || victim->GetHealth() <= 0 || // the dead lie elsewhere on each machine
+         CanHaveHit(*attacker, *weapon, *victim, event.mPosition, event.mDistance, event.mDirection));
+    return Believe(attacker->mPlayer, isPossible);
 }
 
 namespace

@@ -102,14 +102,9 @@ Item *ItemHolder::FindItem(NameHash id) const
 Item *ItemHolder::FindWeapon(u32 place) const
 {
     const InventoryCategory *weapons = FindInventoryCategory(kWeaponGroup);
-    for (Item *item : weapons ? weapons->GetItems() : Span<Item *const>())
-    {
-        if (item->mClassCode == static_cast<i32>(place))
-        {
-            return item;
-        }
-    }
-    return nullptr;
+    const Span<Item *const> items = weapons ? weapons->GetItems() : Span<Item *const>();
+    const auto found = std::ranges::find(items, static_cast<i32>(place), &Item::mClassCode);
+    return found != items.end() ? *found : nullptr;
 }
 
 const AmmoRecord *ItemHolder::FindAmmo(NameHash type) const

@@ -43,6 +43,11 @@ void ResetKillFactor()
     sKillFactor = 1;
 }
 
+f32 GetKillFactor()
+{
+    return sKillFactor;
+}
+
 f32 GetRulesScoreFactor()
 {
     f32 factor = 1;

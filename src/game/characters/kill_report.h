@@ -50,6 +50,7 @@ extern void (*gShowKill)(const KillReport &report);
 /// ResetKillFactor comes or the level begins.
 void StartKillFactor();
 void ResetKillFactor();
+f32 GetKillFactor();
 
 /// Returns the factor for all scores.
 f32 GetRulesScoreFactor();

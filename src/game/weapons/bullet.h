@@ -3,6 +3,7 @@
 // A bullet in flight, for the files that follow it: bullet_path.cpp moves it, bullet_impact.cpp says what it does to
 // what it hits.
 
+#include "game/weapons/firearm.h"
 #include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
 
@@ -30,8 +31,8 @@ struct Bullet
     Vector3 mPosition;
     Vector3 mDirection;
     f32 mSpeed = 0;
-    f32 mPower;
-    f32 mFullPower;
+    f32 mPower = mWeapon.mPenetrationPower;
+    f32 mFullPower = mPower;
     f32 mTravelled = 0;
     bool mIsFirstImpact = true;
     // Entities that were hit already, and take no more damage.

@@ -268,38 +268,6 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
     }
 }
 
-bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to)
-{
-    ShotScore unused(weapon, 0, false);
-    Bullet bullet{.mWeapon = weapon,
-                  .mScore = unused,
-                  .mPosition = from,
-                  .mDirection = Normalised(to - from),
-                  .mPower = weapon.mPenetrationPower,
-                  .mFullPower = weapon.mPenetrationPower};
-    constexpr f32 kTouch = 0.1f; // metres: what he lies on or leans against isn't in the way
-    for (u32 walls = 0; walls < Bullet::kMostPoints; ++walls)
-    {
-        const f32 left = Dot3(to - bullet.mPosition, bullet.mDirection) - kTouch;
-        RayHit wall;
-        if (left <= 0 ||
-            !RayTestStaticWorld({.mStart = bullet.mPosition, .mDirection = bullet.mDirection, .mLength = left}, wall))
-        {
-            return true;
-        }
-        bullet.mPosition += bullet.mDirection * wall.mDistance;
-        BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
-        Penetrate(bullet, wall, ReadSurfacePenetrationParams(wall.mSurface), way);
-        bullet.mPosition = way.mPosition;
-        bullet.mPower -= way.mCost;
-        if (bullet.mPower <= 0)
-        {
-            break;
-        }
-    }
-    return false;
-}
-
 static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
 {
     BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
@@ -690,6 +658,26 @@ static void GoOn(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     }
     bullet.mSpeed = bullet.mPower > 0 ? std::max(kLeastSpeed, bullet.mSpeed / bullet.mPower * left) : kLeastSpeed;
     bullet.mPower = left;
+}
+
+bool PassesWalls(const Firearm &weapon, const Vector3 &from, const Vector3 &to)
+{
+    constexpr f32 kTouch = 0.1f; // metres: what he lies on or leans against isn't in the way
+    ShotScore unused(weapon, 0, false);
+    Bullet bullet{.mWeapon = weapon, .mScore = unused, .mPosition = from, .mDirection = Normalised(to - from)};
+    const auto getWayLeft = [&] { return std::max(Dot3(to - bullet.mPosition, bullet.mDirection) - kTouch, 0.0f); };
+    for (RayHit wall; RayTestStaticWorld({bullet.mPosition, bullet.mDirection, getWayLeft()}, wall);)
+    {
+        bullet.mPosition += bullet.mDirection * wall.mDistance;
+        BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
+        Penetrate(bullet, wall, ReadSurfacePenetrationParams(wall.mSurface), way);
+        GoOn(bullet, wall, way);
+        if (bullet.mPower <= 0)
+        {
+            return false;
+        }
+    }
+    return true;
 }
 
 void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)

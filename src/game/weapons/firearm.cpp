@@ -4,6 +4,7 @@
 #include "core/maths/scalar.h"
 #include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
+#include "core/time/rate_limit.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/characters.h"
@@ -219,7 +220,7 @@ bool Firearm::HandleItemMessage(const EntityMessage &message)
     }
     mLastAmmoTime = message.mTimeStamp;
     const u32 rounds = state->mCounts >> 10 & kCountMask;
-    mGuestsShots.mRounds += mClipRounds > rounds ? static_cast<i32>(mClipRounds - rounds) : 0;
+    mGuestsRounds += mClipRounds > rounds ? static_cast<i32>(mClipRounds - rounds) : 0;
     SetClipRounds(rounds);
     if (AmmoRecord *ammo = GetWeaponAmmoRecord())
     {
@@ -232,21 +233,17 @@ bool Firearm::TakeGuestsShot(i32 shot)
 {
     constexpr f32 kDelay = 2;    // seconds
     constexpr u32 kMostHits = 8; // of one bullet
-    GuestsShots &shots = mGuestsShots;
-    if (shot != shots.mLast || shots.mHitsLeft == 0)
+    const bool isNew = shot != mGuestsLastShot || mGuestsHitsLeft == 0;
+    const f32 interval = mTuning.mIsTimedByClips ? 0 : 1 / mTuning.mFireRate;
+    const i32 ahead = 2 + static_cast<i32>(mTuning.mFireRate); // hits are reported before the rounds
+    if (isNew && ((!mTuning.mUsesNoAmmo && mGuestsRounds + ahead <= 0) ||
+                  !TakeTime(mGuestsShotTime, interval, gFrameTimer.mGameClock, kDelay + interval)))
     {
-        const f32 interval = mTuning.mIsTimedByClips ? 0 : 1 / mTuning.mFireRate;
-        const i32 ahead = 2 + static_cast<i32>(mTuning.mFireRate); // hits are reported before the rounds
-        if ((!mTuning.mUsesNoAmmo && shots.mRounds + ahead <= 0) ||
-            !shots.mTime.Take(interval, gFrameTimer.mGameClock, kDelay + interval))
-        {
-            return false;
-        }
-        --shots.mRounds;
-        shots.mLast = shot;
-        shots.mHitsLeft = std::max(mTuning.mPelletCount, 1u) * kMostHits;
+        return false;
     }
-    --shots.mHitsLeft;
+    mGuestsRounds -= isNew;
+    mGuestsLastShot = shot;
+    mGuestsHitsLeft = (isNew ? std::max(mTuning.mPelletCount, 1u) * kMostHits : mGuestsHitsLeft) - 1;
     return true;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/time/time_allowance.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/weapons/model_emitter.h"
 #include "game/weapons/weapon.h"
@@ -162,14 +161,11 @@ private:
     f32 mRefireTimer = 0;
     f32 mStrainTimer = 0;  // seconds until its owner's breath is heard again
     f32 mLastAmmoTime = 0; // stamp of the last message
-    /// Host: what a guest's machine has told of his shots.
-    struct GuestsShots
-    {
-        TimeAllowance mTime;
-        i32 mRounds = 0;   // fewer, less the shots that have hit
-        i32 mLast = 0;     // serial of the last one that has hit
-        u32 mHitsLeft = 0; // of that one
-    } mGuestsShots;
+    // Host: what a guest's machine has told of his shots.
+    f32 mGuestsShotTime = 0;
+    i32 mGuestsRounds = 0;   // that he has fired, less the shots that have hit
+    i32 mGuestsLastShot = 0; // serial of the last one that has hit
+    u32 mGuestsHitsLeft = 0; // of that one
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
     bool mHasFlash = false;           // yet to be shown

@@ -294,7 +294,7 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     entry.mKills = true;
     ++mKillCount;
     const f32 worth = GetBlueprintFloat(FindObjectBlueprint(carrier), ScoreAttribute::kScore, 0);
-    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled);
+    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled) * GetKillFactor();
     mIsUnfit = mIsUnfit || !IsShowable(carrier);
     const NameHash camera = GetBlueprintInt(item.GetDataRecord(), ScoreAttribute::kKillCamera, 0);
     if (camera != 0 && mKilled.mSegment == 0 && HasRoomAt(carrier, entry.mTargetPosition))
@@ -319,10 +319,10 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         entry.mTargetPosition = victim->GetPosition() + FindBulletLead(*victim);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
         const bool isFriend = IsFriend(*victim);
-        const bool isKill = !isFriend && victim->GetHealth() > 0 && victim->GetHealth() <= damage;
+        const bool isKill = !isFriend && ExpectKill(event.mTarget, victim->GetHealth(), damage);
         entry.mKills = isKill;
         mKillCount += isKill;
-        mScore += isKill ? ComputeHitScore(event, *victim) : 0;
+        mScore += isKill ? ComputeHitScore(event, *victim) * GetKillFactor() : 0;
         if (isKill && mIsScoped)
         {
             NoteScopedKill(event, *victim);

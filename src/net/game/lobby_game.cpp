@@ -683,7 +683,7 @@ void StartLobbyGames()
         }
         if (IsLobbyGame() && (lobby.GetError() != DisconnectReason::None || IsMigrating(lobby.GetState())))
         {
-            return lobby.GetError() != DisconnectReason::None ? lobby.GetError() : DisconnectReason::ServerQuit;
+            return lobby.GetError() != DisconnectReason::None ? lobby.GetError() : lobby.GetHostLoss();
         }
         return GetNetworkEnd();
     };

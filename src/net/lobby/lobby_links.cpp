@@ -642,6 +642,7 @@ void Lobby::OnLinkClosed(LinkCode code)
             mMembers->RemoveLobbyMember(*host);
         }
         mMembers->mBlock.mHostLinkId = 0;
+        mHostLoss = reason;
         SetLobbyState(LobbyState::MigratingAfterLoss);
     }
     else if (mError == DisconnectReason::None)

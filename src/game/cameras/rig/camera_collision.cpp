@@ -4,7 +4,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
-#include "game/objects/physical_object.h"
+#include "game/objects/lift.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/nearby_bodies.h"
@@ -56,7 +56,7 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     return SweepPhysicsWorld(query).mTravel;
 }
 
-/// Returns how far the camera can be from the focus, so that no vehicle or wreck is in between.
+/// Returns how far the camera can be from the focus, so that no vehicle, wreck or gate is in between.
 static f32 FindFreeDistance(const ActorClient &character, const Vector3 &focus, const Vector3 &way)
 {
     constexpr f32 kReach = 10;    // metres: half of the longest vehicle, and the way to the camera
@@ -70,10 +70,12 @@ static f32 FindFreeDistance(const ActorClient &character, const Vector3 &focus, 
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
         const bool isWreck = object->GetStateFlags() & PhysicalObject::Fixed;
+        const bool isLift = object->GetClassId() == Lift::kClass; // or a gate
         const PhysicsComponent *vehicle = object->GetPhysicsComponent();
-        if (vehicle && (isWreck || object->IsDrivenObject()) && Length3(object->GetPosition() - focus) < kReach)
+        if (vehicle && (isWreck || isLift || object->IsDrivenObject()) &&
+            Length3(object->GetPosition() - focus) < kReach)
         {
-            const f32 below = object->GetId() == own ? 0 : kBelow;
+            const f32 below = isLift || object->GetId() == own ? 0 : kBelow;
             query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius + below, kCameraRadius};
             query.mShape.mCentre.y = below;
             query.mOnlyBody = vehicle->GetBodyId();

@@ -1,5 +1,6 @@
 #include "game/cameras/rig/player_camera.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
@@ -255,7 +256,7 @@ void PlayerCamera::TurnTo(const Vector3 &direction, f32 rate)
 {
     const f32 weight = ClampValue(rate * gFrameTimer.mScaledFrameTime, 0.001f, 1);
     const f32 pitch = std::asin(ClampValue(-direction.y, -1, 1));
-    const f32 turn = std::remainder(std::atan2(direction.x, direction.z) - mAngles.y, 2 * kPi);
+    const f32 turn = std::remainder(GetHeading(direction) - mAngles.y, 2 * kPi);
     AimAt({BlendValue(mAngles.x, pitch, weight), mAngles.y + turn * weight, 0});
     mLookDirection = mOrientation.GetForward();
 }

@@ -1,5 +1,6 @@
 #include "game/cameras/rig/third_person_camera.h"
 
+#include "core/maths/heading_smoother.h"
 #include "core/maths/quaternion.h"
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
@@ -37,11 +38,6 @@ void ThirdPersonCamera::SetCameraLookDirection(const Vector3 &direction)
     {
         mPreviousLookDirection = direction;
     }
-}
-
-static f32 GetHeading(const Vector3 &forward)
-{
-    return forward.x == 0 && forward.z == 0 ? 0 : std::atan2(forward.x, forward.z);
 }
 
 Matrix3 ThirdPersonCamera::GetLookFrame() const
@@ -489,7 +485,9 @@ void ThirdPersonCamera::AimStep(const Subject &subject)
 
 void ThirdPersonCamera::ScopeStep(const Subject &subject)
 {
-    mPosition = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mCamera);
+    const Vector3 eye = ToWorld(GetLookFrame(), mFrame.mCamera);
+    mPosition = subject.mPosition + Vector3{0, eye.y, 0};
+    DriftCamera(subject.mCharacter, {eye.x, 0, eye.z}, 1); // a wall that he touches would be behind the eye
     AimAt(mTargetAngles);
     const Vector3 shift = IsRaised(subject.mCharacter) ? mFraming.mRaisedShift : Vector3();
     Blend(mFrame.mCamera, GetEyeOffset(subject) + shift, GetBlendWeight(mFraming.mBlendRate));
