@@ -337,7 +337,7 @@ TEST_F(ContinuedGame, BeginsItsLevelAgainWithOtherData)
     const u32 otherId = 12345;
     ASSERT_TRUE(WriteWholeFile("Envs/Data.id", &otherId, sizeof otherId));
     Player player({.mWidth = 960, .mHeight = 540, .mDataFolder = data.GetPath(), .mDrawsWorld = false});
-    EXPECT_EQ(ReadDataId(), otherId);
+    EXPECT_EQ(ReadDataId(), otherId + kSavedStateVersion);
     GiveBackSave();
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose(kContinue));
     ASSERT_TRUE(player.See(Names::kMessageBoxPage));

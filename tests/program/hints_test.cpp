@@ -70,7 +70,7 @@ public:
             return false;
         }
         HoldKey(key, 0.3f);
-        if (!WaitForKey(u"Place it on the ground", key, 1))
+        if (!WaitForKey(u"Place the explosive", key, 1))
         {
             return false;
         }
@@ -120,7 +120,7 @@ TEST(Hints, TellHowToLayASatchelAndToUseABandage)
         const Item *weapon = soldier.GetCurrentWeapon();
         EXPECT_EQ(player.LaySatchel(), areOn);
         EXPECT_EQ(CountTraps(), u32(areOn));
-        EXPECT_EQ(NewPlayer::FindKeyFor(u"Place it on the ground"), 0u) << "there is no other";
+        EXPECT_EQ(NewPlayer::FindKeyFor(u"Place the explosive"), 0u) << "there is no other";
         EXPECT_EQ(soldier.GetCurrentWeapon(), weapon);
 
         soldier.SetHealth(30);

@@ -4,6 +4,7 @@
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "data/fort/graves.h"
+#include "data/fort/mission.h"
 #include "data/sounds/game_sounds.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -24,6 +25,7 @@
 #include "tests/program/player.h"
 
 #include <memory>
+#include <utility>
 
 namespace Kovra
 {
@@ -239,6 +241,33 @@ TEST_F(Siege, GateIsDownWhenTheyComeThoughSomebodyHasStayedOutside)
     EmptyTheFort(*mGame);
     mGame->Wait(2);
     EXPECT_LT(GetGateHeight(), 0.05f);
+}
+
+TEST_F(Siege, CheckpointsWaitUntilSomebodyIsInTheFort)
+{
+    Start(kQuick);
+    mGame->Wait(2); // the checkpoint of the beginning may still be due
+    const auto *last = &GetCheckpointBuffer();
+    const auto isSaved = [&]
+    {
+        const auto *before = std::exchange(last, &GetCheckpointBuffer());
+        return last != before;
+    };
+    const auto request = [&]
+    {
+        SendEntityMessage(*FindActor(FindLocalCharacter()), CreateEntityMessage(MessageId::Activate), kCheckpointId);
+        mGame->Wait(2);
+    };
+    request();
+    EXPECT_FALSE(isSaved());
+    Put(kFortTowerTop, kFortWell);
+    mGame->Wait(2);
+    EXPECT_TRUE(isSaved());
+    ASSERT_TRUE(mGame->Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame->ReachPlay());
+    last = &GetCheckpointBuffer();
+    request();
+    EXPECT_TRUE(isSaved()) << "also after going back";
 }
 
 TEST_F(Siege, TunnelLetsThemInUntilTheSatchelBuriesIt)

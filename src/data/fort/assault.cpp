@@ -287,8 +287,7 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
             AddStirringOfAll(stirs);
             schedule.Add(attack.mTime + wave.mDelay - kWarning, std::move(stirs));
             // The last attack is long: players who die near its end don't repeat all of it.
-            schedule.Send(
-                attack.mTime + wave.mDelay - kWarning - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+            schedule.Send(attack.mTime + wave.mDelay - kWarning - kSavedBefore, MessageId::Activate, kCheckpointId);
         }
         WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
         count += static_cast<u32>(wave.mCount);
@@ -333,7 +332,7 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
     {
         if (objective != FirstAttackObjective)
         {
-            schedule.Send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+            schedule.Send(attack.mTime - kSavedBefore, MessageId::Activate, kCheckpointId);
         }
         if (objective != FirstAttackObjective && objective - 1 != TunnelAttackObjective)
         {

@@ -56,6 +56,9 @@ inline constexpr Vector3 kFortHoist = At(14.7f, 10.35f, 0.14f);
 inline constexpr Vector3 kFortHoistSize = {1.7f, 0, 1.7f};
 inline constexpr f32 kFortHoistRise = 4.86f;
 
+/// The space within the walls, and on them.
+inline constexpr PlanBox kInsideFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}};
+
 /// Where people may walk.
 inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-104, 35}};
 

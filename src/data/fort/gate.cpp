@@ -271,7 +271,6 @@ static void WriteWings(Stream &file)
 /// the gate counts.
 static void WriteAirlock(Stream &file, LinkSets &links)
 {
-    constexpr PlanBox kFort[] = {{-15.8f, 15.8f, -14.4f, 20, -5, 25}, {-22, 22, -20, 24, 4.4f, 25}}; // with its walls
     EventLinkSet firstInside, allInside;
     firstInside.AddLink(MessageId::Deactivate, kFirstInsideId);
     firstInside.AddLink(MessageId::Activate, kAllInsideId);
@@ -288,7 +287,7 @@ static void WriteAirlock(Stream &file, LinkSets &links)
     WriteEntityChunk(airlock, 0, file);
     VolumeTrigger one(kFirstInsideId), all(kAllInsideId);
     one.mVolume.AddShape(MakeVolume(kInside));
-    for (const PlanBox &place : kFort)
+    for (const PlanBox &place : kInsideFort)
     {
         all.mVolume.AddShape(MakeVolume(place));
     }

@@ -25,6 +25,7 @@
 #include "entity/classes/logic/splitter_block.h"
 #include "entity/classes/places/teleporter.h"
 #include "entity/classes/triggers/look_at_trigger.h"
+#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "frontend/screens/missions.h"
@@ -291,6 +292,26 @@ static void WriteIntruders(Stream &file, LinkSets &links)
     WriteWatch(file, links, kIntrudersId, kWaysUp, std::move(come), std::move(gone));
 }
 
+/// Attackers may put the lamp out before players who come back to a checkpoint outside the walls can return. So it
+/// waits until one of them is inside.
+static void WriteCheckpoint(Stream &file, LinkSets &links)
+{
+    EventLinkSet isInside;
+    isInside.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1); // once the trigger can be used again
+    const EventLinkRef link = links.Add(EventTriggered, std::move(isInside));
+    VolumeTrigger fort(kCheckpointId);
+    for (const PlanBox &place : kInsideFort)
+    {
+        fort.mVolume.AddShape(MakeVolume(place));
+    }
+    fort.mHoldTime = 0;
+    fort.SetEntityEnabled(false);
+    if (fort.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(fort, 0, file);
+    }
+}
+
 /// An attacker who stands at the lamp for long enough puts it out; then players have to light it again. Each time has
 /// its own entities, because an objective can be completed only once.
 static void WriteLoss(Stream &file, LinkSets &links, u32 number)
@@ -396,6 +417,7 @@ void WriteMission(Stream &file, LinkSets &links)
     WriteYardMood(file, links);
     WriteMusicTrigger(file, kDawnMusicId, MusicMood::Dawn);
     WriteIntruders(file, links);
+    WriteCheckpoint(file, links);
     WriteAmbush(file, links);
     WriteGate(file, links);
     WriteSearch(file,

@@ -8,6 +8,9 @@ class LinkSets;
 class Stream;
 struct EventLinkSet;
 
+/// Activate it to save a checkpoint during the siege.
+inline constexpr EntityId kCheckpointId = 2549;
+
 /// Writes the objectives with their markers, and the events that complete them.
 void WriteMission(Stream &file, LinkSets &links);
 /// Returns marker stations that lead from anywhere to a place in the cellar, or in the tunnel to it.

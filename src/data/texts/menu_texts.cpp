@@ -717,7 +717,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Item.Throw", {u"\uE83D  Hold to aim a grenade, release to throw it", u"\uE83D  Maintenir pour viser, relâcher pour lancer la grenade",
                     u"\uE83D  Tieni premuto per mirare, rilascia per lanciare la granata", u"\uE83D  Halten zum Zielen, loslassen zum Werfen",
                     u"\uE83D  Mantener para apuntar, soltar para lanzar la granada"}},
-    {"Item.Place", {u"\uE83D  Place it on the ground", u"\uE83D  Poser au sol", u"\uE83D  Posa a terra", u"\uE83D  Auf den Boden legen", u"\uE83D  Dejar en el suelo"}},
+    {"Item.Place", {u"\uE83D  Place the explosive", u"\uE83D  Poser l’explosif", u"\uE83D  Posa l’esplosivo", u"\uE83D  Sprengstoff ablegen", u"\uE83D  Colocar el explosivo"}},
     {"Item.NoGround", {u"It needs level ground in front of you", u"Il faut un sol plat devant vous", u"Serve un terreno piano davanti a te", u"Dafür brauchst du ebenen Boden vor dir", u"Necesitas suelo llano delante de ti"}},
     {"Item.Bandage", {u"\uE83D  Bandage your wounds", u"\uE83D  Panser vos blessures", u"\uE83D  Fascia le ferite", u"\uE83D  Wunden verbinden", u"\uE83D  Vendar tus heridas"}},
     {"Item.ChooseBandage", {u"\uE835  Switch to your bandages", u"\uE835  Choisir les bandages", u"\uE835  Scegli le bende", u"\uE835  Zu den Verbänden wechseln", u"\uE835  Elegir las vendas"}},
