@@ -454,11 +454,13 @@ void Newcomer::Plan()
         return;
     }
     mHasMark = false;
+    constexpr f32 kInReach = 9; // metres: he takes these in a fight, too
+    const bool isCalm = mTime > mLastSeenTime + 3;
     if (IsAskedToHold())
     {
         Use(GetPlace(), 1, true);
     }
-    else if (mTakesRounds && mTime > mLastSeenTime + 3 && TakeRounds())
+    else if (mTakesRounds && (isCalm ? TakeRounds() : !HasRifleRounds() && TakeRounds(kInReach)))
     {
     }
     else if (!IsToldToHunt() || !Hunt())

@@ -157,7 +157,10 @@ void Rival::Accompany(const ActorClient *target)
     Hold('E', helps && distance < kHand);
     if (companion && !mStays && !helps && IsInSightsOf(*companion))
     {
-        WalkTo(companion->GetPosition() - companion->GetFacing() * 2);
+        // Beside the friend, who would block the way to a place behind.
+        const Vector3 ahead = companion->GetFacing(), right = {ahead.z, 0, -ahead.x};
+        const f32 side = Dot3(me.GetPosition() - companion->GetPosition(), right) < 0 ? -2.0f : 2.0f;
+        WalkTo(companion->GetPosition() + right * side);
         return;
     }
     const bool goes = !mStays && companion && (helps ? distance > kHand * 0.8f : distance > (target ? kFar : kNear));

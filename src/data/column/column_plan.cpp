@@ -109,8 +109,8 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {44.3f, 53.4f, 855.86f, 856.14f, 20, 20.36f}},
     {Beam, Iron, {44.92f, 44.98f, 855.97f, 856.03f, 12.4f, 20}},
     {Block, DressedStone, {44.1f, 45.8f, 855.2f, 856.8f, 11.2f, 12.4f}},
-    {Crate, Planks, {60.4f, 61.6f, 852, 853.2f, 15, 16.2f}},
-    {Crate, Planks, {61.8f, 62.8f, 852.2f, 853.2f, 15, 16}},
+    {Crate, Planks, {59.4f, 60.6f, 867.9f, 869.1f, 15, 16.2f}},
+    {Crate, Planks, {60.8f, 61.8f, 868.1f, 869.1f, 15, 16}},
 
     // Ruined walls at the pass, beside the tank's path.
     {Ruin, DressedStone, {20, 24.6f, 1064, 1064.5f, 26.8f, 29}, East},
@@ -159,8 +159,8 @@ static constexpr PlanPickup kPickups[] = {
     {"shotgun", At(-37.5f, 645.4f, 6.5f)},
     {"shells", At(-37.9f, 645.6f, 6.5f)},
     {"bandages", At(-42, 650.4f, 6.8f)},
-    {"rifle_rounds", At(61, 852.6f, 16.2f)},
-    {"bandages", At(62.3f, 852.7f, 16)},
+    {"rifle_rounds", At(60, 868.5f, 16.2f)}, // beside the marksmen's post: they need many
+    {"bandages", At(61.3f, 868.6f, 16)},
     {"grenades", At(35.5f, 851.4f, 10.75f)},
     {"satchels", At(30.7f, 860.4f, 10.75f)},
     {"satchels", At(38, 1021.2f, 23.3f)},

@@ -12,7 +12,7 @@ void AddGameOverPage(DataSet &data)
     page.GetPage().mPageFlags |= kPauseGame;
     Group &body = page.GetBody();
     AddImage(body, Look::kWholeScreen, {0, 0, 0, 1});
-    AddHeading(body, "GameOver.Heading");
+    FillFrom(AddHeading(body, "GameOver.Heading"), "FrontEnd.InGame.GameOver.PopulateTitleText");
     std::vector<GUIWidget *> menu = AddMenu(body,
                                             {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
                                              {"Pause.Leave", "Core.Quit"},

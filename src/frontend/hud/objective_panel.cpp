@@ -306,7 +306,8 @@ static bool PrintLine(i32 line, bool noArgument)
         const bool isDone = entry->mLines[u32(line)] == ObjectivePanel::Line::Completed;
         const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(kNews[news]));
         const ObjectiveClient *done = isDone ? GetObjectiveClients().FindClassInstance(entry->mDone) : nullptr;
-        const char16_t *place = done ? FindPlaceName(done->GetContent()) : nullptr;
+        // Several side objectives can be active at once.
+        const char16_t *place = done && done->GetContent().mIsSecondary ? FindPlaceName(done->GetContent()) : nullptr;
         return place && text ? ConsolePrint(u"%s (%s)", text, place) : ConsolePrintLine(text ? text : u"");
     }
     const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(entry->mObjective);

@@ -186,6 +186,14 @@ static bool PrintReason()
     return text && ConsolePrintLine(text);
 }
 
+/// Returns false if the level has no heading of its own. The page then keeps its text.
+static bool PrintFailureTitle()
+{
+    const NameHash key = HashNameContinue(GetCurrentLevelName(), ".GameOver");
+    const char16_t *title = FindText(HashName(Names::kMenuTexts), key);
+    return title && ConsolePrintLine(title);
+}
+
 /// Prints why the players have lost. Those who die again and again read how to make the game easier.
 static bool PrintFailureNote()
 {
@@ -207,7 +215,7 @@ void StartResultPages()
                     [] { return ConsolePrint(u"%d", MayContinue()); });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",
                             [](i32, bool noArgument) { return noArgument || PrintTitle(); });
-    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [] { return false; });
+    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", PrintFailureTitle);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateSubtitleText",
                             [](i32, bool noArgument) { return noArgument || PrintReason(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText", [] { return PrintFailureNote(); });
