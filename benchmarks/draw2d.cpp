@@ -89,7 +89,7 @@ static f64 MeasureFrame(void (*draw)())
 /// The same load as a page of 250 widgets whose texts come from a console command in every frame.
 static void OpenFullPage()
 {
-    RegisterIntCommand(u"Bench.Text", [](i32 index, bool, bool) { return ConsolePrintLine(kTexts[index % 5]); });
+    RegisterIntCommand(u"Bench.Text", [](i32 index, bool) { return ConsolePrintLine(kTexts[index % 5]); });
     MenuPage &page = *CreateMenuPage("Full", {{}, {1280, 720}});
     for (u32 i = 0; i < kPairs; ++i)
     {

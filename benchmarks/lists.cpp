@@ -35,7 +35,7 @@ void Bench_lists()
     ResizeWindowToClient(1280, 720);
     InitConsole();
     InitialiseGUI();
-    RegisterIntCommand(u"Test.Cell", [](i32 row, bool, bool) { return row < kRows && ConsolePrint(u"Row %d", row); });
+    RegisterIntCommand(u"Test.Cell", [](i32 row, bool) { return row < kRows && ConsolePrint(u"Row %d", row); });
     MenuPage &page = *CreateMenuPage("Browser", {{}, {1280, 720}});
     const f64 start = GetBenchmarkTime();
     AddList(page);
