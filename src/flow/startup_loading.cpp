@@ -167,8 +167,8 @@ static Step EndScreen()
 static void TellOfMissingFiles()
 {
     constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
-    const bool lacksFort =
-        FileExists(kMenuSceneFile) && !FileExists(kFortWorldFile); // not loaded by software renderers
+    // Without a graphics card, the menus don't load the fort.
+    const bool lacksFort = FileExists(kMenuSceneFile) && !FileExists(kFortWorldFile);
     if (IsLoadIncomplete() || lacksFort || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
