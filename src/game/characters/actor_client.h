@@ -255,6 +255,8 @@ public:
 
     // Game clock. Health that the host sends may be older than these.
     f32 mDeathTime = -1, mRisingTime = -1;
+    // The health that this machine's last hit should leave, and when that was: guests hear late what it really did.
+    f32 mExpectedHealth = 0, mHitTime = -1;
 
     // Reviving another.
     EntityId mReviveCandidate = kNoEntity;
