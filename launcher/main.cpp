@@ -379,7 +379,7 @@ private:
     /// Returns 0, or the system's error. Killing the launcher also ends the game.
     int StartGameProcess(int language);
 
-    /// Waits until the game has ended. Returns null, or the reason why it couldn't be started.
+    /// Waits until the game has ended. Returns null, or why it has failed: "" if the game itself has told the player.
     const char *PlayGame(int language);
 
     std::string mInstallDir = GetOwnFolder(); // ends with a '/'
@@ -450,8 +450,8 @@ const char *QJ3LauncherApp::PlayGame(int language)
     while (waitpid(mGameProcess, &status, 0) < 0 && errno == EINTR)
     {
     }
-    const bool hasStarted = !WIFEXITED(status) || WEXITSTATUS(status) != kLacksLibrary;
-    return hasStarted ? nullptr : GetTexts().mLacksLibrary;
+    const int code = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+    return code == 0 ? nullptr : code == kLacksLibrary ? GetTexts().mLacksLibrary : "";
 }
 
 int QJ3LauncherApp::ShowDialog(int onlyLauncher)
@@ -495,13 +495,13 @@ int QJ3LauncherApp::InitInstance(int argumentCount, char **arguments)
     const int language = ShowDialog(onlyLauncher);
     shutdown(onlyLauncher, SHUT_RD);
     Fl::flush(); // closes the window before the game appears
-    if (const char *reason = language >= 0 ? PlayGame(language) : nullptr)
+    const char *reason = language >= 0 ? PlayGame(language) : nullptr;
+    if (reason && *reason)
     {
         fl_message_title(kTitle);
         fl_alert("%s\n%s%s\n\n%s", GetTexts().mFailure, mInstallDir.c_str(), mGame.c_str(), reason);
-        return 1;
     }
-    return 0;
+    return reason ? 1 : 0;
 }
 }
 

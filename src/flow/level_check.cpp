@@ -334,9 +334,14 @@ static void CheckWeather()
 
 static void CheckSoundZones()
 {
-    for (const AmbientZone &zone : GetAmbientZones().mZones)
+    const AmbientZoneSet &zones = GetAmbientZones();
+    StreamedSource sound;
+    if (const NameHash sample = zones.mDefault.mSample; sample != 0 && !FindStreamedSource(sample, sound))
     {
-        StreamedSource sound;
+        ConsolePrint(u"Level: outside the sound zones: there is no streamed sound %08X", sample);
+    }
+    for (const AmbientZone &zone : zones.mZones)
+    {
         if (zone.mSample != 0 && !FindStreamedSource(zone.mSample, sound))
         {
             ConsolePrint(u"Level: sound zone %u: there is no streamed sound %08X", zone.mId, zone.mSample);

@@ -72,15 +72,15 @@ static bool HostMatch(const char *text, bool)
 
 static bool JoinMatch(const char *text, bool)
 {
-    const char *space = std::strchr(text, ' ');
-    if (!space || GetApplicationState() != ApplicationState::FrontEnd)
+    if (GetApplicationState() != ApplicationState::FrontEnd)
     {
         return false;
     }
+    const u32 length = static_cast<u32>(std::strcspn(text, " "));
     char address[64];
-    FormatString(address, std::min<u32>(sizeof(address), static_cast<u32>(space - text) + 1), "%s", text);
+    FormatString(address, std::min<u32>(sizeof(address), length + 1), "%s", text);
     SetGameHost(address);
-    return EnterMatch(space + 1, false);
+    return EnterMatch(text + length + (text[length] != 0), false);
 }
 
 void RegisterMatchCommands()

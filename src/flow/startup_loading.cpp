@@ -163,15 +163,17 @@ static Step EndScreen()
     return wasFirstPass ? Step::ShowScreen : Step::Done;
 }
 
-/// Reports missing files without which menus or levels are empty. Ends the game if its menus can't be shown.
+/// Reports missing files without which menus or levels are empty. Ends the game if it lacks its menus or the fort.
 static void TellOfMissingFiles()
 {
     constexpr const char *kNeeded[] = {Names::kMenuTexturesFile, Names::kCommonFile, Names::kLevelsFile};
-    if (IsLoadIncomplete() || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
+    // Without a graphics card, the menus don't load the fort.
+    const bool lacksFort = FileExists(kMenuSceneFile) && !FileExists(kFortWorldFile);
+    if (IsLoadIncomplete() || lacksFort || (sIsFirstPass && !std::ranges::all_of(kNeeded, FileExists)))
     {
         ShowMessageBox(kProductTitle, "The game's data is missing or damaged. Reinstall the game.");
     }
-    if (IsLoadIncomplete())
+    if (IsLoadIncomplete() || lacksFort)
     {
         EndWithFailure();
     }

@@ -253,10 +253,13 @@ TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
     ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
 
-    std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\nexit 127\n"; // as where a library is missing
-    const pid_t other = StartLauncher("-play");
-    ASSERT_TRUE(WaitFor([&] { return HasEnded(other, status); }));
-    EXPECT_NE(status, 0);
+    for (const char *code : {"127", "1"}) // as without a library, or without the game's data
+    {
+        std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\nexit " << code << "\n";
+        const pid_t other = StartLauncher("-play");
+        ASSERT_TRUE(WaitFor([&] { return HasEnded(other, status); }));
+        EXPECT_NE(status, 0) << code;
+    }
 }
 
 TEST_F(LauncherTest, AMissingGameIsReported)

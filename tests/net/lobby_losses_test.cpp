@@ -192,7 +192,6 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
             {
                 EXPECT_EQ(mInside, isOnItsWay ? 0u : next < 0 ? 3u : 2u) << when;
                 EXPECT_EQ(reason, isOnItsWay ? DisconnectReason::Timeout : DisconnectReason::None) << when;
-                EXPECT_TRUE(isOnItsWay || mMachines[3]->mLobby.GetHostLoss() == DisconnectReason::Timeout) << when;
             }
             if (isOnItsWay && mInside == 0) // they gather anew
             {
@@ -236,7 +235,6 @@ TEST_F(LobbyLosses, GuestsLearnAtOnceThatTheHostHasQuitTheProgram)
             EXPECT_EQ(mInside, isOver ? 0u : 2u) << when;
             EXPECT_EQ(mMachines[2]->mLobby.GetError(), isOver ? DisconnectReason::ServerQuit : DisconnectReason::None)
                 << when;
-            EXPECT_TRUE(isOver || mMachines[2]->mLobby.GetHostLoss() == DisconnectReason::ServerQuit) << when;
         }
     }
 }

@@ -439,15 +439,15 @@ TEST_F(SenderRules, PlayersCanFallFastButNotRise)
 /// His machine hears of it later, and says until then that he is where he was.
 TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
 {
-    constexpr f32 kTick = 0.1f, kDelay = 0.2f; // seconds
+    constexpr f32 kTick = 0.1f, kDelay = 1; // seconds; the message was lost and sent again
     gLevelProgress.mState = LevelState::Play;
     Actor &actor = AddCharacter(kFriend);
+    CharacterStateRecord record;
     const auto tell = [&](f32 place)
     {
         gFrameTimer.mGameClock += kTick;
-        CharacterStateRecord record;
         record.mPosition = {place, 0, 0};
-        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock - kDelay);
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
         return actor.GetPosition().x;
     };
     f32 before = 0;
@@ -457,11 +457,11 @@ TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
         const f32 after = before + way;
         actor.SetPosition({after, 0, 0});
         actor.HoldWherePut();
-        for (f32 time = kTick; time < 2 * kDelay + kTick / 2; time += kTick)
+        for (f32 time = 0; time < kDelay; time += kTick)
         {
             EXPECT_EQ(tell(before), after) << time;
         }
-        tell(after);
+        record.mPlacings = actor.mPlacings;
         before = after + 0.5f;
         EXPECT_EQ(tell(before), before);
     }

@@ -181,12 +181,20 @@ TEST(Application, DoesNotRunWithoutAWindow)
 
 TEST(Application, EndsWithoutData)
 {
-    const TestFolder empty;
-    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
-    EXPECT_FALSE(game.ReachFrontEnd());
-    EXPECT_FALSE(game.Frame());
-    EXPECT_TRUE(HasFailed());
-    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
+    const TestFolder folder;
+    for (const bool hasMenus : {false, true})
+    {
+        if (hasMenus) // and lacks only the fort
+        {
+            GameDriver::LinkDataWithoutLevels();
+            std::filesystem::create_symlink(GameDriver::GetBuiltDataFolder() + "/Envs/3D_FrontEnd", "Envs/3D_FrontEnd");
+        }
+        GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
+        EXPECT_FALSE(game.ReachFrontEnd());
+        EXPECT_FALSE(game.Frame());
+        EXPECT_TRUE(HasFailed());
+        EXPECT_EQ(game.TakeOutput(), hasMenus ? "" : "GUIMenu\\Frontend.gui is missing\n");
+    }
 }
 
 TEST(Application, ServerThatLacksSomethingSaysSoAndEnds)

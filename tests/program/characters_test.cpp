@@ -14,6 +14,7 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/shot_score.h"
 #include "render/core/view.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -129,6 +130,20 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     SendEntityMessage(*enemy, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
     EXPECT_GT(getWorth(), 0);
     EXPECT_LT(getWorth(), worth);
+
+    // Guests hear late what their bullets have done, and may fire at others meanwhile.
+    const EntityId other = AddEnemy("Drudge", place + ahead * 2).GetId();
+    player.Wait(1);
+    ShotScore burst(static_cast<const Firearm &>(*soldier->GetCurrentWeapon()), 1, true);
+    burst.NotePoint({}, BulletPathSegment::Kind::Start, {});
+    std::string kills;
+    for (const EntityId victim : {enemy->GetId(), other, enemy->GetId(), other, enemy->GetId()})
+    {
+        const f32 before = burst.GetScore();
+        burst.NoteHit(MakeDamageEvent(HashName("Base"), victim, 0.6f * whole, soldier->GetId()), nullptr);
+        kills += burst.GetScore() > before ? '1' : '0';
+    }
+    EXPECT_EQ(kills, "01100");
 
     player.PressKey('2');
     EXPECT_TRUE(player.WaitUntil([soldier] { return soldier->GetCurrentWeapon()->GetId() == HashName("pistol"); }));

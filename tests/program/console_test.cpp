@@ -112,6 +112,8 @@ TEST_F(ConsoleInTheGame, AnswersByItsRules)
         {"Test.Count -1", "Test.Count: ERROR: Parameter cannot be negative.\n"},
         {"Test.Scale 1e3", "Test.Scale: ERROR: Invalid parameter (requires a floating-point number).\n"},
 
+        {"Core.JoinMatch 10.0.0.7", "Unknown mode \"\"\n"},
+
         {"nothing %s", "Invalid command or variable 'nothing'.\n"},
         {"FontScale 2", "Invalid command or variable 'FontScale'.\n"},
         {"GUIMenu.AllowBack", "Invalid command or variable 'GUIMenu.AllowBack'.\n"},

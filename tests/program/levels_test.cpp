@@ -164,7 +164,7 @@ static void WriteFaultyYard(const char *path)
     const PhononData fire = MakePhonon("Fier", {}, 1);
     WritePhononChunk(file, {&fire, 1});
     const AmbientZone air = {.mId = 7, .mSample = HashName("Breze")};
-    WriteAmbientZoneChunk(file, {}, {&air, 1});
+    WriteAmbientZoneChunk(file, {HashName("Wnid")}, {&air, 1});
     BreakableModel jug{.mName = "Jug"};
     AddPiece(jug.mWhole, {Shape::Barrel, Stuff::Planks, {-0.2f, 0.2f, -0.2f, 0.2f, -0.3f, 0.3f}});
     WriteBreakable(file, jug);
@@ -209,6 +209,7 @@ TEST(Levels, SayWhatIsMissingWhenTheyLoad)
                              "weather preset Rain: there is no particle effect",
                              "there is no sound",
                              "sound zone 7: there is no streamed sound",
+                             "outside the sound zones: there is no streamed sound",
                              "message 3 is for entity 4999",
                              "message 4 is for entity 4999",
                              "clip set 00004000: there is no clip 00005000",

@@ -483,10 +483,7 @@ TEST_F(LobbyPlay, DISABLED_ThatTheHostIsGoneIsReadOnce)
     Wait(0.5f);
     host.Kill();
     const auto readsIt = [](GameDriver &)
-    {
-        const NameHash text = GetFirstMessageBox() ? GetFirstMessageBox()->mTextKey : 0;
-        return text == HashName("Lobby_NDR_2") || text == HashName("Lobby_NDR_11");
-    };
+    { return GetFirstMessageBox() && GetFirstMessageBox()->mTextKey == HashName("Lobby_NDR_11"); };
     ASSERT_LT(WaitFor({&guest}, readsIt), 20);
     guest.Do(
         [](GameDriver &game)

@@ -404,7 +404,12 @@ TEST_F(Together, WhoLeavesLeavesNothingBehind)
     mParty->Wait(1.7f);
     EXPECT_NE(See(2, 2).mTurret, kNoEntity) << "the gun is free";
 
-    Host().Do([](GameDriver &game) { EXPECT_TRUE(game.Run("Core.Quit")); });
+    Host().Do(
+        [](GameDriver &game)
+        {
+            SetWire({}, 1); // delayed packets are lost with the socket, and so would be the host's goodbye
+            EXPECT_TRUE(game.Run("Core.Quit"));
+        });
     EXPECT_TRUE(mParty->WaitUntil(
         [&] { return Get(2).Ask([](GameDriver &) { return GetApplicationState() == ApplicationState::FrontEnd; }); },
         0.1f))
@@ -550,7 +555,7 @@ TEST_F(Together, TheHostsEndIsTheEndForAll)
         mParty->Frame();
     }
     EXPECT_TRUE(isInMenus());
-    EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_SERVERQUIT\n");
+    EXPECT_EQ(Guest().TakeOutput(), "connection terminated/failed, reason = KOVRA_NDR_TIMEOUT\n");
 }
 
 /// After all have died, a player who wants to try again has to ask the others.

@@ -155,7 +155,7 @@ TEST_F(Records, PlayersWhoTryAgainAndThoseTheyAskReadThatTheHostIsGone)
     EXPECT_TRUE(mParty->WaitUntil([&] { return Get(2).Ask([](GameDriver &) { return IsReading(kCheckpointWish); }); }));
     EXPECT_TRUE(Get(1).Ask([](GameDriver &) { return IsReading(kRestartAsked); }));
     Host().Kill();
-    EXPECT_TRUE(waitForGuests([](GameDriver &) { return IsReading("Lobby_NDR_2"); }));
+    EXPECT_TRUE(waitForGuests([](GameDriver &) { return IsReading("Lobby_NDR_11"); }));
     EXPECT_TRUE(waitForGuests(hasResults)) << "they can go on reading them";
 }
 

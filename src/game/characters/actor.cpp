@@ -290,6 +290,7 @@ void Actor::WriteReplicatedState(Stream &stream) const
     WriteStreamF32(stream, mMaximumHealth);
     WriteStreamBool(stream, mFlags.mCarriesFlag);
     WriteStreamBool(stream, mFlags.mHasSecondAppearance);
+    WriteStreamU32(stream, mPlacings);
     RecordFields fields(stream, false);
     mItems.TransferFields(fields, true);
     WriteFallenPose(stream, GetId());

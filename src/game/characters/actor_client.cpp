@@ -141,6 +141,7 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     const f32 maximumHealth = ReadStreamF32(stream);
     const bool carriesFlag = ReadStreamBool(stream);
     const bool isSecond = ReadStreamBool(stream);
+    mPlacings = ReadStreamU32(stream);
     if (stream.HasFailed())
     {
         return;
@@ -870,6 +871,7 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
             Place(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
+            mPlacings += message.mId == MessageId::ObjectTeleported;
         }
         return true;
     case MessageId::NearMiss:

@@ -255,6 +255,8 @@ public:
 
     // Game clock. Health that the host sends may be older than these.
     f32 mDeathTime = -1, mRisingTime = -1;
+    // The health that this machine's last hit should leave, and when that was: guests hear late what it really did.
+    f32 mExpectedHealth = 0, mHitTime = -1;
 
     // Reviving another.
     EntityId mReviveCandidate = kNoEntity;
@@ -294,6 +296,7 @@ private:
     bool mHasFaded = false;                    // dead, and no longer seen
     const DamageRecord *mRunningHit = nullptr; // the hit whose damage is being applied, in case it kills
     u32 mClipTags = 0;                         // of the last frame
+    u32 mPlacings : 3 = 0;                     // see Actor
     NameHash mCarrierMarker = 0;               // entry that shows who has the flag
     NameHash mPoseTable = 0;                   // used if the weapon has none of its own
     bool mHasPutWeaponAway = false;            // for a move or a scene

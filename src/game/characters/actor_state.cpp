@@ -339,6 +339,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     record.mIsDowned = mPosture == Posture::Down;
     record.mUsesBinoculars = mFlags.mUsesBinoculars;
     record.mIsTaken = mFlags.mIsTaken;
+    record.mPlacings = mPlacings;
     if (!IsHost())
     {
         AddDataCheck(record);
@@ -348,10 +349,8 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
 
 void Actor::HoldWherePut()
 {
-    constexpr f32 kFrames = 0.1f, kMostDelay = 0.5f; // seconds
-    const f32 delay = std::fmin(std::fabs(mStateReceivedTime - mLastStateTime) + kFrames, kMostDelay);
-    mStateReceivedTime = gFrameTimer.mGameClock;
-    mLastStateTime = mStateReceivedTime + delay; // his machine can't have heard of it before
+    ++mPlacings;
+    mLastStateTime = mStateReceivedTime = gFrameTimer.mGameClock;
     mFlags.mHasReceivedState = false;
     mStateVelocity = {};
 }
@@ -383,8 +382,9 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     {
         return;
     }
-    // Records can arrive out of order.
-    if (!IsPlayerCharacter(GetId()) && (time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
+    // Records can arrive out of order, or from before his machine has heard where he is now.
+    if (!IsPlayerCharacter(GetId()) &&
+        (record.mPlacings != mPlacings || time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
     {
         return;
     }
@@ -515,7 +515,7 @@ EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, c
     {
         writer.WriteBool(record.*flag != 0);
     }
-    writer.PackBits(record.mFlags14, 3);
+    writer.PackBits(record.mPlacings, 3);
     writer.PackBits(record.mCheckCategory, 8);
     writer.PackBits(record.mCheckEntry, 8);
     writer.PackBits(record.mCheckValue, 32);
@@ -562,7 +562,7 @@ bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecor
     {
         record.*flag = reader.ReadBool();
     }
-    record.mFlags14 = reader.ReadBits(3);
+    record.mPlacings = reader.ReadBits(3);
     record.mCheckCategory = reader.ReadBits(8);
     record.mCheckEntry = reader.ReadBits(8);
     record.mCheckValue = reader.ReadBits(32);

@@ -37,7 +37,7 @@ struct CharacterStateRecord
     u8 mUsesBinoculars = 0;
     u8 mIsTaken = 0;
     u8 mFlag12 = 0;
-    u32 mFlags14 = 0; // three bits
+    u32 mPlacings = 0; // three bits, see Actor
     // A blueprint of the sender's data, and its checksum there.
     u32 mCheckCategory = 0;
     u32 mCheckEntry = 0;

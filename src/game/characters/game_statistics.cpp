@@ -1,6 +1,5 @@
 #include "game/characters/game_statistics.h"
 
-#include "core/time/frame_timer.h"
 #include "entity/messages/achievement_triggers.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -40,15 +39,8 @@ struct Blast
     i32 mSerial = 0; // of the shot
     u32 mKills = 0;
 };
-struct ExpectedHit
-{
-    EntityId mVictim = kNoEntity;
-    f32 mHealth = 0; // after the hit
-    f32 mTime = 0;   // game clock
-};
 }
 static Blast sLastBlast;
-static ExpectedHit sLastHit;
 
 static RecentShot &GetRecentShot(i32 serial)
 {
@@ -98,18 +90,6 @@ void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped)
     shot.mPoints += points;
     AddToStatistic(Statistic::Score, points);
     RaiseBestShot(shot);
-}
-
-bool ExpectKill(EntityId victim, f32 health, f32 damage)
-{
-    constexpr f32 kLag = 0.5f; // seconds
-    const f32 now = gFrameTimer.mGameClock;
-    if (victim == sLastHit.mVictim && now - sLastHit.mTime < kLag)
-    {
-        health = std::min(health, sLastHit.mHealth);
-    }
-    sLastHit = {victim, health - damage, now};
-    return health > 0 && health <= damage;
 }
 
 u32 GetShotPoints(i32 serial)
@@ -193,7 +173,6 @@ void StartGameStats()
     sStats = isGoingOn ? sKept : GameStatistics();
     std::fill(std::begin(sShots), std::end(sShots), RecentShot()); // their serials restart, too
     sLastBlast = {};
-    sLastHit = {};
     if (!isGoingOn)
     {
         RaiseAchievementEvent(AchievementEvent::kLevelBegins, 0);

@@ -80,9 +80,6 @@ void AddToStatistic(Statistic statistic, u32 amount);
 /// Call it for each bullet: the bullets of one shot share a serial.
 /// isScoped: it counts for his accuracy.
 void NoteShot(i32 serial, u32 hitCount, f32 score, bool isScoped = true);
-/// Call it for each hit by a player. Returns true if it will be deadly. A guest hears of his hits late, so the last
-/// ones on the same victim count.
-bool ExpectKill(EntityId victim, f32 health, f32 damage);
 /// Returns the points of one of his last shots, for all its bullets.
 u32 GetShotPoints(i32 serial);
 void NoteKill(const KillReport &report);

@@ -1,6 +1,7 @@
 #include "game/weapons/shot_score.h"
 
 #include "core/maths/random.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -303,6 +304,18 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
     }
 }
 
+/// Returns true if the hit will be deadly.
+static bool ExpectKill(ActorClient &victim, f32 damage)
+{
+    constexpr f32 kLag = 0.5f; // seconds
+    const f32 now = gFrameTimer.mGameClock;
+    const bool isRecent = now - victim.mHitTime < kLag;
+    const f32 health = isRecent ? std::min(victim.GetHealth(), victim.mExpectedHealth) : victim.GetHealth();
+    victim.mExpectedHealth = health - damage;
+    victim.mHitTime = now;
+    return health > 0 && health <= damage;
+}
+
 void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
 {
     if (mPointCount + 1 >= kMostBulletSegments)
@@ -314,12 +327,12 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     entry.mTarget = event.mTarget;
     entry.mBone = event.mBone;
     ++mHitCount;
-    if (const ActorClient *victim = FindActorClient(event.mTarget))
+    if (ActorClient *victim = FindActorClient(event.mTarget))
     {
         entry.mTargetPosition = victim->GetPosition() + FindBulletLead(*victim);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
         const bool isFriend = IsFriend(*victim);
-        const bool isKill = !isFriend && ExpectKill(event.mTarget, victim->GetHealth(), damage);
+        const bool isKill = !isFriend && ExpectKill(*victim, damage);
         entry.mKills = isKill;
         mKillCount += isKill;
         mScore += isKill ? ComputeHitScore(event, *victim) * GetKillFactor() : 0;

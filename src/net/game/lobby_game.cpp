@@ -681,11 +681,7 @@ void StartLobbyGames()
         {
             return DisconnectReason::ConnectionDropped;
         }
-        if (IsLobbyGame() && (lobby.GetError() != DisconnectReason::None || IsMigrating(lobby.GetState())))
-        {
-            return lobby.GetError() != DisconnectReason::None ? lobby.GetError() : lobby.GetHostLoss();
-        }
-        return GetNetworkEnd();
+        return IsLobbyGame() && lobby.GetError() != DisconnectReason::None ? lobby.GetError() : GetNetworkEnd();
     };
 }
 

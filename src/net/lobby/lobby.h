@@ -151,8 +151,6 @@ public:
     LobbyPhase GetPhase() const { return mMembers ? mMembers->mBlock.mPhase : LobbyPhase::Lobby; }
     /// Why the last lobby was left or couldn't be entered. None without an error.
     DisconnectReason GetError() const { return mError; }
-    /// Why the lobby lost its last host, if another one took over.
-    DisconnectReason GetHostLoss() const { return mHostLoss; }
     /// Call it when the player has read the error.
     void ClearError();
     /// Returns true if the last lobby wasn't entered because it has a password, and none was given.
@@ -334,7 +332,7 @@ private:
     u32 mStateStart = 0; // milliseconds, like all times here
     u32 mDeadline = 0;
     u32 mLastUpdate = 0;
-    DisconnectReason mError{}, mHostLoss{};
+    DisconnectReason mError{};
     bool mLacksPassword = false;
     LobbyMemberList *mMembers = nullptr;
     bool mHasLobbyBlock = false; // received from the host

@@ -642,7 +642,6 @@ void Lobby::OnLinkClosed(LinkCode code)
             mMembers->RemoveLobbyMember(*host);
         }
         mMembers->mBlock.mHostLinkId = 0;
-        mHostLoss = reason;
         SetLobbyState(LobbyState::MigratingAfterLoss);
     }
     else if (mError == DisconnectReason::None)

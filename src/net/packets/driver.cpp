@@ -234,7 +234,7 @@ void NetworkDriver::UpdateConnection(NetConnection &connection)
             connection.mState = ConnectionState::Closed; // silently: the player's next program may already be joining
             return;
         }
-        connection.Close(CloseCode::Unreachable);
+        connection.Close(CloseCode::Timeout);
         return;
     }
     if (now - connection.mLastSent > kKeepAliveTime)
