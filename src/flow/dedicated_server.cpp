@@ -10,6 +10,7 @@
 #include "frontend/frontend.h"
 #include "frontend/match/match_end.h"
 #include "frontend/online/map_rotation.h"
+#include "frontend/online/mode_questions.h"
 #include "frontend/online/server_settings.h"
 #include "game/match/match.h"
 #include "net/game/lobby_game.h"
@@ -123,6 +124,10 @@ void RunServerConsole()
         char16_t line[kConsoleLineSize];
         WidenUtf8(line, text, std::size(line));
         ExecuteConsoleLine(line, ConsoleLineSource::Program);
+        if (GetFeSubState() == FeMainMenu)
+        {
+            FollowModeNumber(); // before the next line, which may change the mode's usual rules
+        }
     }
     if (GetLobby().GetState() == LobbyState::PreGame)
     {

@@ -49,8 +49,8 @@ bool ChooseMatch(const char *text)
 
 bool IsHeldByLobby()
 {
-    return (GetLobby().GetMembers() || IsDedicatedServer()) &&
-           ConsolePrint(u"Not from a lobby: its members can't follow");
+    return IsDedicatedServer() ? ConsolePrint(u"A server hosts the match of -server= or of its map rotation")
+                               : GetLobby().GetMembers() && ConsolePrint(u"Not from a lobby: its members can't follow");
 }
 
 static bool EnterMatch(const char *text, bool isHosting)

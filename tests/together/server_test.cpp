@@ -223,13 +223,15 @@ TEST(ServerPlay, LockedServersAskCallersForThePassword)
         [](GameDriver &)
         {
             // Piped in from a file that was written on Windows
-            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\nCore.HostMatch CTF\r\n";
+            constexpr char kLines[] = "Lobby.Password Lämpchen\r\nLobby.MaxPlayers 6\r\nCore.HostMatch CTF\r\n"
+                                      "Dravik2.Settings.GameType 12\r\nMatch.ScoreLimit 7\r\n";
             int ends[2];
             EXPECT_TRUE(pipe(ends) == 0 && write(ends[1], kLines, sizeof kLines - 1) > 0 && dup2(ends[0], 0) == 0);
         });
     ASSERT_TRUE(RunUntil(
         programs, [&] { return server.Ask(IsInLobby); }, 60));
-    EXPECT_EQ(server.Ask(GetRules).mScoreLimit, GetGameModeTraits(GameMode::KeepTheFlag).mScoreLimit);
+    EXPECT_EQ(server.Ask(GetRules).mGameMode, u32(GameMode::AttackDefend));
+    EXPECT_EQ(server.Ask(GetRules).mScoreLimit, 7);
     EXPECT_EQ(server.Ask(GetRules).mPlayerLimit, 6u);
     const u16 port = server.Ask([](GameDriver &) { return GetLobby().GetServerPort(); });
     for (Program *player : {&knows, &isAsked})

@@ -11,6 +11,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/selected_level.h"
+#include "play/server_mode.h"
 #include "resources/levels/level_catalogue.h"
 #include "saves/profile/player_profile.h"
 
@@ -141,11 +142,12 @@ static bool PrintLevelName()
     return ConsolePrintLine(text ? text : u"");
 }
 
-/// Returns whether the player can change to the mode: only in his own lobby, and never between missions and matches.
+/// Returns whether the mode can be changed to this one: only by the lobby's host or a server, whose lobby may not be
+/// open yet, and never between missions and matches.
 static bool MayHostMode(GameMode mode)
 {
-    return GetLobby().IsLobbyActive() && IsAdversarialMode(mode) == IsAdversarialMode(GetMode()) &&
-           GetMapOfMode(0, mode);
+    return (GetLobby().IsLobbyActive() || IsDedicatedServer()) &&
+           IsAdversarialMode(mode) == IsAdversarialMode(GetMode()) && GetMapOfMode(0, mode);
 }
 
 void FollowModeNumber()
