@@ -228,7 +228,7 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
     };
     addAttacker(At(17.3f, 14.7f, 9));
     EXPECT_TRUE(isSaved());
-    for (const f32 x : {-9.0f, -7.0f, -5.0f})
+    for (const f32 x : {-9.0f, -7.0f, -5.0f, -3.0f})
     {
         addAttacker(At(x, -2, 0)); // in the yard
     }

@@ -84,8 +84,8 @@ constexpr EntityId GetHerald(u32 attack)
     return kFirstHeraldId + attack - FirstAttackObjective;
 }
 
-constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kRoad},
-                                {0, "Drudge", SpawnPoint::kNoLimit, 3, 9, 14, kTunnel}};
+constexpr Wave kStragglers[] = {{0, "Drudge", SpawnPoint::kNoLimit, 2, 12, 18, kRoad},
+                                {0, "Drudge", SpawnPoint::kNoLimit, 2, 12, 18, kTunnel}};
 constexpr Wave kColumn = {0, "Climber", 6, 4, 1, 3, kRoad}; // the fastest attackers
 }
 

@@ -190,14 +190,13 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if an enemy is about to attack him, or comes for him. On a tower under attack somebody nearly always
-/// climbs the stairs: that doesn't count while he is far below and few others are left.
+/// Returns true if an enemy is about to attack him, or more fight than he can bear. On a tower under attack somebody
+/// nearly always climbs the stairs: that alone doesn't count while he is far below.
 static bool IsEnemyClose(const Actor &character)
 {
     constexpr f32 kClose = 5, kComing = 14, kFarBelow = 7; // metres
-    constexpr f32 kFew = 250;                              // health of two or three enemies
-    f32 fighting = 0;                                      // health of all who fight
-    bool isClimbed = false;
+    constexpr f32 kMost = 450;                             // health of all who fight, for each player
+    f32 fighting = 0;
     for (const Actor *other : GetActors())
     {
         if (other->GetTeam() == character.GetTeam() || other->GetHealth() <= 0 || other->IsDown())
@@ -207,17 +206,12 @@ static bool IsEnemyClose(const Actor &character)
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
         const Vector3 way = other->GetPosition() - character.GetPosition();
-        const bool isClose = Length3(way) < (isComing ? kComing : kClose);
-        if (isClose && way.y < kFarBelow)
+        fighting += isComing ? other->GetHealth() : 0;
+        if (fighting > kMost * f32(CountCompany()) ||
+            (Length3(way) < (isComing ? kComing : kClose) && way.y < kFarBelow))
         {
             return true;
         }
-        isClimbed |= isClose;
-        fighting += isComing ? other->GetHealth() : 0;
-    }
-    if (isClimbed && fighting > kFew)
-    {
-        return true;
     }
     constexpr f32 kAims = 25; // metres
     for (const Vehicle *vehicle : GetVehicles())
