@@ -442,6 +442,9 @@ TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
     constexpr f32 kTick = 0.1f, kDelay = 1; // seconds; the message was lost and sent again
     gLevelProgress.mState = LevelState::Play;
     Actor &actor = AddCharacter(kFriend);
+    ActorClient &client = *FindActorClient(actor.GetId()); // stands for that of his machine
+    static EntityMessage *sPlacing;
+    gMessageHooks.mSendToAllClients = [](const EntityMessage &message) { sPlacing = CloneEntityMessage(message); };
     CharacterStateRecord record;
     const auto tell = [&](f32 place)
     {
@@ -455,13 +458,14 @@ TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
     for (const f32 way : {3.0f, 15.0f})
     {
         const f32 after = before + way;
-        actor.SetPosition({after, 0, 0});
-        actor.HoldWherePut();
+        actor.Teleport({after, 0, 0}, {});
         for (f32 time = 0; time < kDelay; time += kTick)
         {
             EXPECT_EQ(tell(before), after) << time;
         }
-        record.mPlacings = actor.mPlacings;
+        client.HandleMessage(*sPlacing); // has heard of it already: it was created only after that
+        ReleaseEntityMessage(sPlacing);
+        record.mPlacings = client.BuildPlayerState().mPlacings;
         before = after + 0.5f;
         EXPECT_EQ(tell(before), before);
     }

@@ -252,29 +252,33 @@ TEST_F(SocketLinks, StrangersArePutOutAndThenRefused)
     EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected);
 }
 
-TEST_F(SocketLinks, OtherKindsOfServersKickNobody)
+TEST_F(SocketLinks, GuestsKnowOtherKindsOfServersAndThoseThatCrash)
 {
     const i32 listener = OpenStreamListener({kThisMachine, 0});
     SocketAddress address;
     ASSERT_TRUE(GetSocketAddress(listener, address));
-    Member member;
-    ASSERT_TRUE(member.mLink->Connect({.mIPv4 = kThisMachine}, address.mPort, BytesOf("let me in")));
-    ASSERT_EQ(member.mLink->GetState(), LinkState::Connecting);
-    i32 socket = kNoSocket;
-    while (socket == kNoSocket)
+    for (const bool crashes : {false, true})
     {
-        socket = AcceptStream(listener, address);
-    }
-    u32 sent;
-    SendToStream(socket, BytesOf("HTTP/1.1 400 Bad Request\r\n\r\n"), sent);
-    RunUntil(
-        [&]
+        Member member;
+        ASSERT_TRUE(member.mLink->Connect({.mIPv4 = kThisMachine}, address.mPort, BytesOf("let me in")));
+        ASSERT_EQ(member.mLink->GetState(), LinkState::Connecting);
+        i32 socket = kNoSocket;
+        while (socket == kNoSocket)
         {
-            member.mLink->Poll();
-            return !member.mClosed.empty();
-        });
-    EXPECT_EQ(member.mClosed, std::vector{LinkCode::Failed});
-    CloseSocket(socket);
+            SocketAddress caller;
+            socket = AcceptStream(listener, caller);
+        }
+        u32 sent;
+        crashes ? CloseSocket(socket) : void(SendToStream(socket, BytesOf("HTTP/1.1 400 Bad Request\r\n\r\n"), sent));
+        RunUntil(
+            [&]
+            {
+                member.mLink->Poll();
+                return !member.mClosed.empty();
+            });
+        EXPECT_EQ(member.mClosed, std::vector{crashes ? LinkCode::TimedOut : LinkCode::Failed});
+        crashes ? void() : CloseSocket(socket);
+    }
     CloseSocket(listener);
 }
 

@@ -118,9 +118,10 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     }
 
     // Enemies are worth less once others have been called.
+    enemy->SetAiPaused(true);
     const auto getWorth = [&]
     {
-        player.Wait(1);
+        player.Wait(1.5f);
         ShotScore score(static_cast<const Firearm &>(*soldier->GetCurrentWeapon()), 1, true);
         score.NotePoint({}, BulletPathSegment::Kind::Start, {});
         score.NoteHit(MakeDamageEvent(HashName("Base"), enemy->GetId(), 2 * whole, soldier->GetId()), nullptr);
@@ -132,16 +133,18 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     EXPECT_LT(getWorth(), worth);
 
     // Guests hear late what their bullets have done, and may fire at others meanwhile.
-    const EntityId other = AddEnemy("Drudge", place + ahead * 2).GetId();
-    player.Wait(1);
+    Actor &other = AddEnemy("Drudge", place + ahead * 2);
+    other.SetAiPaused(true);
+    player.Wait(1.5f);
     ShotScore burst(static_cast<const Firearm &>(*soldier->GetCurrentWeapon()), 1, true);
     burst.NotePoint({}, BulletPathSegment::Kind::Start, {});
     std::string kills;
-    for (const EntityId victim : {enemy->GetId(), other, enemy->GetId(), other, enemy->GetId()})
+    for (const Actor *victim : {enemy, &other, enemy, &other, enemy})
     {
         const f32 before = burst.GetScore();
-        burst.NoteHit(MakeDamageEvent(HashName("Base"), victim, 0.6f * whole, soldier->GetId()), nullptr);
+        burst.NoteHit(MakeDamageEvent(HashName("Base"), victim->GetId(), 0.6f * whole, soldier->GetId()), nullptr);
         kills += burst.GetScore() > before ? '1' : '0';
+        player.Wait(0.3f);
     }
     EXPECT_EQ(kills, "01100");
 

@@ -348,7 +348,7 @@ enum class MessageId : u16
     SearchBegins = 32903,    // WordPayload: player
     SearchEnds = 32904,
     SenseRecord = 32905,
-    ObjectTeleported = 32907, // TransformPayload
+    ObjectTeleported = 32907, // TransformPayload; for characters PlacingPayload
 
     // Players and their display
     ForwardToCharacter = 32781, // 16 bytes
@@ -577,6 +577,12 @@ struct TransformPayload
 {
     Vector3 mPosition;
     Quaternion mRotation;
+};
+
+struct PlacingPayload
+{
+    TransformPayload mPlace;
+    u32 mPlacings; // how often the host has put the character somewhere, this time included
 };
 
 struct MemberValuePayload

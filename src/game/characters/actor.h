@@ -127,6 +127,7 @@ public:
     // State messages: to its client halves, and from its player's machine (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
     void GoOnAsLastTold();
+    void Teleport(const Vector3 &position, const Quaternion &rotation) override;
     /// Call it when the host has put him somewhere. Ignores positions that his machine has sent before it hears of
     /// this.
     void HoldWherePut();

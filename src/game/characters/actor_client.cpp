@@ -871,7 +871,10 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         if (const auto *place = message.GetPayload<TransformPayload>())
         {
             Place(place->mPosition, MatrixFromQuaternion(NormalisedQuaternion(place->mRotation)));
-            mPlacings += message.mId == MessageId::ObjectTeleported;
+        }
+        if (const auto *placing = message.GetPayload<PlacingPayload>())
+        {
+            mPlacings = placing->mPlacings;
         }
         return true;
     case MessageId::NearMiss:

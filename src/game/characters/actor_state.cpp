@@ -355,6 +355,15 @@ void Actor::HoldWherePut()
     mStateVelocity = {};
 }
 
+void Actor::Teleport(const Vector3 &position, const Quaternion &rotation)
+{
+    SetTransform(position, MatrixFromQuaternion(rotation), false);
+    HoldWherePut();
+    // His machine takes the number: it may have created its half after this, and would count once too often.
+    const PlacingPayload placing{{position, rotation}, mPlacings};
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::ObjectTeleported, placing, GetClassId()));
+}
+
 /// Returns true if he could have got there by himself: at a sprint, with a vehicle or in a fall.
 static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record, f32 time)
 {

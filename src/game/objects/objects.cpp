@@ -40,10 +40,6 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
     {
         container->SetContainerTransform(position, QuaternionFromMatrix3(rotation));
     }
-    if (Actor *character = FindActor(id))
-    {
-        character->HoldWherePut();
-    }
 }
 
 /// Returns the kind of an object that characters can stand on, lie on or hide behind. People, weapons and shells are

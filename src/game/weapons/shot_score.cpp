@@ -307,7 +307,7 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
 /// Returns true if the hit will be deadly.
 static bool ExpectKill(ActorClient &victim, f32 damage)
 {
-    constexpr f32 kLag = 0.5f; // seconds
+    constexpr f32 kLag = 1; // seconds: over a slow line, and if the hit has to be sent again
     const f32 now = gFrameTimer.mGameClock;
     const bool isRecent = now - victim.mHitTime < kLag;
     const f32 health = isRecent ? std::min(victim.GetHealth(), victim.mExpectedHealth) : victim.GetHealth();

@@ -27,7 +27,11 @@ void NetConnection::Close(CloseCode code)
     }
     mCloseCode = code;
     mState = ConnectionState::Closed;
-    SendBareControl(mTransport, mAddress, mPort, CloseMessage{{ControlMessage::Close, kPacketProtocolVersion}, code});
+    const CloseMessage message = {{ControlMessage::Close, kPacketProtocolVersion}, code};
+    for (u32 i = 0; i < 3; ++i) // nothing sends it again if it gets lost, and the other side would miss the reason
+    {
+        SendBareControl(mTransport, mAddress, mPort, message);
+    }
 }
 
 bool NetConnection::SendPacket(Span<const u8> packet)
