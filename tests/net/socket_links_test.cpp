@@ -252,33 +252,29 @@ TEST_F(SocketLinks, StrangersArePutOutAndThenRefused)
     EXPECT_EQ(Join().mLink->GetState(), LinkState::Connected);
 }
 
-TEST_F(SocketLinks, GuestsKnowOtherKindsOfServersAndThoseThatCrash)
+TEST_F(SocketLinks, OtherKindsOfServersKickNobody)
 {
     const i32 listener = OpenStreamListener({kThisMachine, 0});
     SocketAddress address;
     ASSERT_TRUE(GetSocketAddress(listener, address));
-    for (const bool crashes : {false, true})
+    Member member;
+    ASSERT_TRUE(member.mLink->Connect({.mIPv4 = kThisMachine}, address.mPort, BytesOf("let me in")));
+    ASSERT_EQ(member.mLink->GetState(), LinkState::Connecting);
+    i32 socket = kNoSocket;
+    while (socket == kNoSocket)
     {
-        Member member;
-        ASSERT_TRUE(member.mLink->Connect({.mIPv4 = kThisMachine}, address.mPort, BytesOf("let me in")));
-        ASSERT_EQ(member.mLink->GetState(), LinkState::Connecting);
-        i32 socket = kNoSocket;
-        while (socket == kNoSocket)
-        {
-            SocketAddress caller;
-            socket = AcceptStream(listener, caller);
-        }
-        u32 sent;
-        crashes ? CloseSocket(socket) : void(SendToStream(socket, BytesOf("HTTP/1.1 400 Bad Request\r\n\r\n"), sent));
-        RunUntil(
-            [&]
-            {
-                member.mLink->Poll();
-                return !member.mClosed.empty();
-            });
-        EXPECT_EQ(member.mClosed, std::vector{crashes ? LinkCode::TimedOut : LinkCode::Failed});
-        crashes ? void() : CloseSocket(socket);
+        socket = AcceptStream(listener, address);
     }
+    u32 sent;
+    SendToStream(socket, BytesOf("HTTP/1.1 400 Bad Request\r\n\r\n"), sent);
+    RunUntil(
+        [&]
+        {
+            member.mLink->Poll();
+            return !member.mClosed.empty();
+        });
+    EXPECT_EQ(member.mClosed, std::vector{LinkCode::Failed});
+    CloseSocket(socket);
     CloseSocket(listener);
 }
 

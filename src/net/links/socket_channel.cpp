@@ -315,7 +315,7 @@ bool SocketChannel::ReceiveMessage()
         }
         if (size == 0)
         {
-            End(LinkCode::TimedOut); // a program that ends by itself says so first
+            End(LinkCode::HostClosed);
             return false;
         }
         mHeld += size;
