@@ -379,7 +379,7 @@ private:
     /// Returns 0, or the system's error. Killing the launcher also ends the game.
     int StartGameProcess(int language);
 
-    /// Waits until the game has ended. Returns null, or why it has failed: "" if the game itself has told the player.
+    /// Waits until the game has ended. Returns null, or why it has failed: "" if the launcher has nothing to say of it.
     const char *PlayGame(int language);
 
     std::string mInstallDir = GetOwnFolder(); // ends with a '/'
@@ -450,7 +450,7 @@ const char *QJ3LauncherApp::PlayGame(int language)
     while (waitpid(mGameProcess, &status, 0) < 0 && errno == EINTR)
     {
     }
-    const int code = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+    const int code = WIFEXITED(status) ? WEXITSTATUS(status) : 1; // else it has crashed
     return code == 0 ? nullptr : code == kLacksLibrary ? GetTexts().mLacksLibrary : "";
 }
 

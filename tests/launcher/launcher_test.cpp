@@ -253,12 +253,12 @@ TEST_F(LauncherTest, PlaysAtOnceWhenAsked)
     ASSERT_TRUE(WaitFor([&] { return HasEnded(launcher, status); }));
     EXPECT_EQ(status, 0);
 
-    for (const char *code : {"127", "1"}) // as without a library, or without the game's data
+    for (const char *end : {"exit 127", "exit 1", "kill -9 $$"}) // lacks a library, lacks the game's data, crashes
     {
-        std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\nexit " << code << "\n";
+        std::ofstream(mFolder / "bin/Gravecall") << "#!/bin/sh\n" << end << "\n";
         const pid_t other = StartLauncher("-play");
         ASSERT_TRUE(WaitFor([&] { return HasEnded(other, status); }));
-        EXPECT_NE(status, 0) << code;
+        EXPECT_NE(status, 0) << end;
     }
 }
 

@@ -148,6 +148,16 @@ TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
     }
     EXPECT_EQ(kills, "01100");
 
+    // Hits on a body don't count against the enemy that rises again.
+    player.Wait(1.5f);
+    for (const f32 health : {0.0f, whole})
+    {
+        other.FindClient()->SetHealth(health);
+        const f32 before = burst.GetScore();
+        burst.NoteHit(MakeDamageEvent(HashName("Base"), other.GetId(), 2 * whole, soldier->GetId()), nullptr);
+        EXPECT_EQ(burst.GetScore() > before, health > 0);
+    }
+
     player.PressKey('2');
     EXPECT_TRUE(player.WaitUntil([soldier] { return soldier->GetCurrentWeapon()->GetId() == HashName("pistol"); }));
     EXPECT_EQ(player.TakeOutput(), "");

@@ -308,6 +308,10 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
 static bool ExpectKill(ActorClient &victim, f32 damage)
 {
     constexpr f32 kLag = 1; // seconds: over a slow line, and if the hit has to be sent again
+    if (victim.GetHealth() <= 0)
+    {
+        return false; // hits on a body don't count when it rises again
+    }
     const f32 now = gFrameTimer.mGameClock;
     const bool isRecent = now - victim.mHitTime < kLag;
     const f32 health = isRecent ? std::min(victim.GetHealth(), victim.mExpectedHealth) : victim.GetHealth();
