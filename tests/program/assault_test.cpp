@@ -228,6 +228,11 @@ TEST(Assault, OneAttackerOnTheStairsDoesntPreventACheckpoint)
     };
     addAttacker(At(17.3f, 14.7f, 9));
     EXPECT_TRUE(isSaved());
+    for (const f32 x : {-1.0f, 0.0f, 1.0f, 2.0f})
+    {
+        addAttacker(At(x, -46, 0)); // beyond the bridge
+    }
+    EXPECT_TRUE(isSaved()) << "they are far away";
     for (const f32 x : {-9.0f, -7.0f, -5.0f, -3.0f})
     {
         addAttacker(At(x, -2, 0)); // in the yard

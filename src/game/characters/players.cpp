@@ -190,12 +190,12 @@ void SpawnLocalPlayer()
     }
 }
 
-/// Returns true if an enemy is about to attack him, or more fight than he can bear. On a tower under attack somebody
-/// nearly always climbs the stairs: that alone doesn't count while he is far below.
+/// Returns true if an enemy is about to attack him, or more fight around him than he can bear. On a tower under attack
+/// somebody nearly always climbs the stairs: that alone doesn't count while he is far below.
 static bool IsEnemyClose(const Actor &character)
 {
-    constexpr f32 kClose = 5, kComing = 14, kFarBelow = 7; // metres
-    constexpr f32 kMost = 450;                             // health of all who fight, for each player
+    constexpr f32 kClose = 5, kComing = 14, kFarBelow = 7, kAround = 45; // metres
+    constexpr f32 kMost = 450; // health of all who fight around him, for each player
     f32 fighting = 0;
     for (const Actor *other : GetActors())
     {
@@ -206,9 +206,9 @@ static bool IsEnemyClose(const Actor &character)
         const ActorClient *client = other->FindClient();
         const bool isComing = client && client->GetAlertness() == Awareness::Fighting;
         const Vector3 way = other->GetPosition() - character.GetPosition();
-        fighting += isComing ? other->GetHealth() : 0;
-        if (fighting > kMost * f32(CountCompany()) ||
-            (Length3(way) < (isComing ? kComing : kClose) && way.y < kFarBelow))
+        const f32 distance = Length3(way);
+        fighting += isComing && distance < kAround ? other->GetHealth() : 0;
+        if (fighting > kMost * f32(CountCompany()) || (distance < (isComing ? kComing : kClose) && way.y < kFarBelow))
         {
             return true;
         }
