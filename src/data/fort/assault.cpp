@@ -121,7 +121,7 @@ static std::vector<Attack> MakeAttacks()
               {30, "Rifleman", 2, 2, 3, 6, kRoad},
               {50, "Climber", 2, 2, 3, 6, kWalls},
               {78, "Climber", 2, 2, 5, 9, kWalls},
-              {100, CharacterName::kBuried, 5, 3, 7, 11, kYard}},
+              {100, CharacterName::kBuried, 8, 3, 6, 10, kYard}},
              AddStartOfCart,
              MusicMood::ThirdHold}};
 }
