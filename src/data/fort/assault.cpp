@@ -275,6 +275,7 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
         WriteMusicTrigger(file, music, attack.mMusic);
         schedule.Send(attack.mTime + attack.mWaves[0].mDelay, MessageId::Trigger, music);
     }
+    const bool isCounted = !endsWithItsWay && objective != CaptainObjective; // the last one ends with the clock
     EntityId id = first;
     u32 count = 0;
     for (const Wave &wave : attack.mWaves)
@@ -289,10 +290,10 @@ static EntityId WriteAttack(Stream &file, Schedule &schedule, const Attack &atta
             // The last attack is long: players who die near its end don't repeat all of it.
             schedule.Send(attack.mTime + wave.mDelay - kWarning - kSavedBefore, MessageId::Activate, kCheckpointId);
         }
-        WriteWave(file, schedule.mLinks, endsWithItsWay ? kNoEntity : objective, id++, wave);
+        WriteWave(file, schedule.mLinks, isCounted ? objective : kNoEntity, id++, wave);
         count += static_cast<u32>(wave.mCount);
     }
-    WriteObjective(file, {objective, attack.mText, endsWithItsWay ? 0 : count, attack.mStations}, {});
+    WriteObjective(file, {objective, attack.mText, isCounted ? count : 0, attack.mStations}, {});
     return id;
 }
 
