@@ -2,6 +2,8 @@
 
 #include "core/streams/record_fields.h"
 
+#include <cstring>
+
 namespace Kovra
 {
 using EventLinks = LogicTest;
@@ -205,6 +207,12 @@ TEST_F(EventLinks, EveryMessageSurvivesInLevelData)
     }
     EXPECT_EQ(set.AddLink(MessageId::Damage, 5), nullptr);
     EXPECT_EQ(set.AddLink(MessageId::SetCount, 5, WordPayload{}), nullptr);
+    struct
+    {
+        u32 mCount = 1;
+        LinkWeight mWeight{.mNode = 7, .mIsSet = 1, .mWeight = 0.5f};
+    } const weights;
+    ASSERT_NE(set.AddLink(MessageId::SetLinkWeights, 5, weights), nullptr);
     const std::vector<u8> written = WriteSet(set);
     const u32 size = static_cast<u32>(written.size());
     MemoryStream stream(written.data(), size);
@@ -212,6 +220,9 @@ TEST_F(EventLinks, EveryMessageSurvivesInLevelData)
     ReadRecord(stream, read);
     EXPECT_EQ(stream.GetBytesLeft(), 0u);
     EXPECT_EQ(WriteSet(read), written);
+    const LinkPayload &last = read.mLinks[read.mLinks.GetCount() - 1].mMessage;
+    ASSERT_EQ(last.mSize, sizeof(weights));
+    EXPECT_EQ(std::memcmp(last.mData, &weights, sizeof(weights)), 0);
     for (u32 cut = 0; cut < size; cut += 7)
     {
         const std::vector<u8> part(written.begin(), written.begin() + cut);

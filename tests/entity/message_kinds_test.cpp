@@ -145,7 +145,7 @@ static const StoredCase kStoredCases[] = {
     {"a length with the version in it", 150, 12, 11, {0, 5, 6}, 150, {5, 6}},
     {"only a version", 150, 4, 11, {0}, 150, {}},
     {"any length", 150, 8, 11, {1, 5, 6}, 150, {5, 6}},
-    {"a list", 102, 16, 11, {1, 1, 5, 6, 1}, 102, {1, 5, 6, 1}},
+    {"a weight, its switch last", 102, 16, 11, {1, 1, 5, kHalf, 1}, 102, {1, 5, 1, kHalf}},
     {"numbers moved once", 32798, 4, 11, {1, 51}, 32798, {53}},
     {"numbers moved once, behind the second place", 32798, 4, 11, {1, 52}, 32798, {53}},
     {"numbers moved twice", 32798, 4, 11, {0, 9}, 32798, {12}},

@@ -96,6 +96,23 @@ EventLink *EventLinkSet::AddLink(MessageId message, u32 address, f32 delay)
     return &mLinks[mLinks.GetCount() - 1];
 }
 
+EventLink *EventLinkSet::AddLink(MessageId message, u32 address, Span<const u8> payload, f32 delay)
+{
+    const MessageKind *kind = FindMessagePayloadKind(message);
+    void *data = kind && kind->TakesPayloadSize(payload.mCount) ? AllocHeap(payload.mCount) : nullptr;
+    EventLink *link = data ? AddLink(message, address, delay) : nullptr;
+    if (!link)
+    {
+        FreeHeap(data);
+        mRefused = message;
+        return nullptr;
+    }
+    __builtin_memcpy(data, payload.mData, payload.mCount);
+    FreeHeap(link->mMessage.mData);
+    link->mMessage = {message, static_cast<u16>(payload.mCount), data};
+    return link;
+}
+
 // Firing
 
 /// Returns true on guests for links that they leave to the host. It would otherwise get the message once from each

@@ -57,23 +57,12 @@ struct EventLinkSet
     /// message; writing the set then fails. The link is valid until the next one is added.
     EventLink *AddLink(MessageId message, u32 address, f32 delay = 0);
     /// Adds a link with this payload. Also returns null if the message's payload has another size.
+    EventLink *AddLink(MessageId message, u32 address, Span<const u8> payload, f32 delay);
     template <class Payload>
     requires(__is_class(Payload)) EventLink *AddLink(MessageId message, u32 address, const Payload &payload,
                                                      f32 delay = 0)
     {
-        EventLink *link = AddLink(message, address, delay);
-        if (link && link->mMessage.mSize != sizeof(Payload))
-        {
-            mLinks.TruncateArray(mLinks.GetCount() - 1);
-            mRefused = message;
-            link = nullptr;
-        }
-        if (!link)
-        {
-            return nullptr;
-        }
-        __builtin_memcpy(link->mMessage.mData, &payload, sizeof(Payload));
-        return link;
+        return AddLink(message, address, {reinterpret_cast<const u8 *>(&payload), sizeof(Payload)}, delay);
     }
 
     void TransferFields(RecordFields &fields) const;

@@ -161,7 +161,8 @@ static void WriteBytesPayload(Stream &stream, const LinkPayload &payload)
     WriteStreamBytes(stream, payload.mSize, payload.mData);
 }
 
-/// Reads a count, followed by entries of two words and a byte, padded to 12 bytes each.
+// A count, followed by so many LinkWeight. Their switches are stored last.
+
 static void ReadListPayload(Stream &stream, const StoredPayloadInfo &, u32 version, LinkPayload &payload)
 {
     if (version > 1)
@@ -178,16 +179,23 @@ static void ReadListPayload(Stream &stream, const StoredPayloadInfo &, u32 versi
     for (u32 i = 0; i < count; ++i)
     {
         SetWord(words, 3 * i + 1, ReadStreamU32(stream));
-        SetWord(words, 3 * i + 2, ReadStreamU32(stream));
-        SetWord(words, 3 * i + 3, ReadStreamBool(stream));
+        SetWord(words, 3 * i + 3, ReadStreamU32(stream));
+        SetWord(words, 3 * i + 2, ReadStreamBool(stream));
         SkipStreamBytes(stream, version == 0 ? 0 : 3);
     }
 }
 
 static void WriteListPayload(Stream &stream, const LinkPayload &payload)
 {
+    const u32 count = payload.mSize / 12;
     WriteStreamU32(stream, 1);
-    WriteStreamBytes(stream, payload.mSize, payload.mData);
+    WriteStreamU32(stream, count);
+    for (u32 i = 0; i < count; ++i)
+    {
+        WriteStreamU32(stream, GetWord(payload.mData, 3 * i + 1));
+        WriteStreamU32(stream, GetWord(payload.mData, 3 * i + 3));
+        WriteStreamU32(stream, GetWord(payload.mData, 3 * i + 2) != 0);
+    }
 }
 
 // The start of a wave of enemies: a count of entries, three words, the entries of three words each. The newest version
