@@ -325,6 +325,9 @@ TEST_F(Triggers, EachMachineWatchesAVolumeItself)
     sIsInside = true;
     RunFrames(2, 0.1f);
     EXPECT_EQ(TakeHeard(), "") << "it has disabled itself";
+    Send(110, MessageId::Activate);
+    RunFrames(2, 0.1f);
+    EXPECT_EQ(TakeHeard(), "0 ");
     Send(110, MessageId::Destroy);
     UpdateEntities();
     EXPECT_EQ(FindClientObject(110), nullptr);

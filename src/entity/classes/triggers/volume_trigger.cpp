@@ -5,7 +5,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
-#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 
 namespace Kovra
 {
@@ -16,6 +16,16 @@ void VolumeTrigger::ReapplyState()
         mTriggerFlags |= HasClient;
     }
     VolumeTriggerBase::ReapplyState();
+}
+
+/// Its client halves switch themselves off when they untrigger, while the entity stays on.
+bool VolumeTrigger::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::Activate && IsActive() && MirrorsStateToClient())
+    {
+        SendToClientObjects(*this, MessageId::Activate);
+    }
+    return VolumeTriggerBase::HandleMessage(message);
 }
 
 /// Tests entities by their position alone. The game tests those that have a body.

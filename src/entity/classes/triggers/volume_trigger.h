@@ -22,6 +22,7 @@ public:
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}
 
     void ReapplyState() override;
+    bool HandleMessage(const EntityMessage &message) override;
     void TransferFields(RecordFields &fields) const override;
 
     u32 mModes = kAnyPlayer;
