@@ -259,6 +259,13 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
         ReleaseEntityMessage(message);
         EXPECT_NEAR(late.GetPlaybackTime(), 0.8f, 0.01f);
     }
+    game.Wait(0.2f, 0.05f);
+    Send(kController, MessageId::PlayFilm);
+    game.Wait(0.2f, 0.05f);
+    EXPECT_EQ(GetMoviePlayerCount(), 1u);
+    Send(kController, MessageId::Destroy);
+    game.Wait(0.2f, 0.05f);
+    EXPECT_EQ(GetMoviePlayerCount(), 0u) << "it ends with its controller";
     Send(kTrigger, MessageId::Trigger);
     EXPECT_TRUE(IsFullscreenMoviePlaying());
     const f32 before = gFrameTimer.mScaledTime;

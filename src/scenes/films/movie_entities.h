@@ -46,6 +46,9 @@ public:
     NameHash mMixerState = 0;
     DynamicArray<EntityId> mSpeakers;
 
+protected:
+    void OnDestroy() override { DestroyEntityAndNotify(*this); }
+
 private:
     /// Returns the film's time, for players who come later. -1: it doesn't play.
     f32 GetTime() const;
