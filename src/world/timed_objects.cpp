@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "physics/physics_component.h"
@@ -156,6 +157,17 @@ static void ContinuePulse(WorldObject &pulse, f32 interval, u32 event)
     }
 }
 
+/// The blast may take the pulse's own object away.
+static void PostPulse(const VolumePulsePayload &payload, EntityId owner)
+{
+    if (EntityMessage *message = CreateEntityMessage(MessageId::VolumePulse, payload, kContainerClass))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = owner;
+        PostEntityMessage(message);
+    }
+}
+
 MessagePulseObject::MessagePulseObject(MessagePulseTemplate &objectTemplate, ContainerRecord &record)
     : WorldObject(objectTemplate, record)
 {
@@ -184,18 +196,11 @@ void MessagePulseObject::HandleEvent(u32 event)
     {
         return;
     }
-    const VolumePulsePayload payload{
-        .mPosition = mPosition,
-        .mBlueprint = pulse.mBlueprintName,
-        .mSpared = pulse.mFlags & MessagePulseTemplate::HitsOwner ? kNoEntity : mOwnerEntity,
-        .mOnly = pulse.mFlags & MessagePulseTemplate::HitsOthers ? kNoEntity : mOwnerEntity};
-    EntityMessage *message = CreateEntityMessage(MessageId::VolumePulse, payload, kContainerClass);
-    if (message)
-    {
-        message->mAddress = ToGameSystem;
-        message->mSecondId = mOwnerEntity;
-        PostEntityMessage(message); // may take the object away
-    }
+    PostPulse({.mPosition = mPosition,
+               .mBlueprint = pulse.mBlueprintName,
+               .mSpared = pulse.mFlags & MessagePulseTemplate::HitsOwner ? kNoEntity : mOwnerEntity,
+               .mOnly = pulse.mFlags & MessagePulseTemplate::HitsOthers ? kNoEntity : mOwnerEntity},
+              mOwnerEntity);
 }
 
 bool MessagePulseObject::GoesOffOnce(u32 event) const
@@ -284,16 +289,34 @@ void VolumePulseObject::PushBodies()
                                           {mPosition.z - radius, mPosition.z + radius}};
     DynamicArray<PushableBody> bodies;
     CollectPushableBodies(bodies, box);
+    const Vector3 forward = mOrientation.GetForward();
+    DynamicArray<VolumePulsePayload> hits; // one for each object that it hurts
     for (const PushableBody &body : bodies)
     {
         const u32 wanted =
             body.mOwner == mOwnerEntity ? VolumePulseTemplate::PushesOwner : VolumePulseTemplate::PushesOthers;
         const f32 distance = Length3(body.mCentre - mPosition);
         const bool isInside = hasShapes ? mShapes.ContainsPoint(body.mCentre) : distance <= radius;
-        if (pulse.mFlags & wanted && isInside)
+        if (!(pulse.mFlags & wanted) || !isInside)
         {
-            PushBody(body.mId, mOrientation.GetForward() * push.GetImpulse(distance), body.mCentre);
+            continue;
         }
+        if (push.GetDamage(distance) <= 0 || !FindEntity(body.mOwner))
+        {
+            PushBody(body.mId, forward * push.GetImpulse(distance), body.mCentre);
+        }
+        else if (std::ranges::find(hits, body.mOwner, &VolumePulsePayload::mOnly) == hits.end())
+        {
+            // A blast from behind, which pushes it too.
+            hits.GrowAndAppend({.mPosition = body.mCentre - forward * distance,
+                                .mBlueprint = pulse.mBlueprintName,
+                                .mOnly = body.mOwner});
+        }
+    }
+    const EntityId owner = mOwnerEntity;
+    for (const VolumePulsePayload &hit : hits)
+    {
+        PostPulse(hit, owner);
     }
 }
 

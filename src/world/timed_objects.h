@@ -80,7 +80,7 @@ public:
     bool GoesOffOnce(u32 event) const override;
 };
 
-/// Pushes what is in its volume along its own forward axis.
+/// Pushes what is in its volume along its own forward axis, and hurts it if the blast's blueprint has damage.
 class VolumePulseObject final : public WorldObject
 {
 public:

@@ -118,10 +118,10 @@ protected:
         ASSERT_TRUE(ReadChunks(stream, "templates"));
     }
 
-    static ContainerEntity &AddBox(const Vector3 &position)
+    static ContainerEntity &AddBox(const Vector3 &position, u32 content = kBox)
     {
         auto *box = new ContainerEntity(kNoEntity);
-        box->SetContent(kBox, {1, {kWhole}});
+        box->SetContent(content, {1, {kWhole}});
         box->SetPlace(position, {});
         Start(*box);
         return *box;
@@ -732,6 +732,51 @@ TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
     PlayObjects(1);
     EXPECT_GT(far.GetPlace().x, 0.2f);
     EXPECT_NEAR(far.GetPlace().z, 12, 0.1f);
+}
+
+TEST_F(Containers, CanHurtThemselvesOrWhatTheyBlowAt)
+{
+    constexpr u32 kBoiler = 10, kLeak = 11, kJet = 12;
+    const BlueprintAttributeData steam[] = {BlueprintAttributeData::Float(BlastAttribute::kInnerDamage, 4),
+                                            BlueprintAttributeData::Float(BlastAttribute::kInnerDistance, 8),
+                                            BlueprintAttributeData::Float(BlastAttribute::kOuterDistance, 9)};
+    LoadBlueprints(kBlastCategory, {{HashName("Steam"), 0, steam}});
+    MessagePulseTemplate leak;
+    leak.mId = kLeak;
+    leak.mFlags = MessagePulseTemplate::HitsOwner;
+    VolumePulseTemplate jet;
+    jet.mId = kJet;
+    jet.mFlags = VolumePulseTemplate::PushesOthers;
+    jet.mInterval = 0;
+    leak.mBlueprintName = jet.mBlueprintName = HashName("Steam");
+    CompoundTemplate boiler;
+    boiler.mId = kBoiler;
+    for (const u32 member : {kHealth, kModel, kLeak})
+    {
+        boiler.mMembers.GrowAndAppend(member);
+    }
+    AddState(boiler, kWhole, {kHealth, kModel, kLeak});
+    ChunkFileWriter file;
+    WriteObjectTemplate(leak, file);
+    WriteObjectTemplate(jet, file);
+    WriteObjectTemplate(boiler, file);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "templates"));
+
+    const auto getHealth = [](const ContainerEntity &box)
+    { return static_cast<const CompoundState *>(box.GetState())->GetValuePercent(); };
+    const ContainerEntity &leaking = AddBox({0, -0.3f, 0}, kBoiler);
+    const ContainerEntity &beside = AddBox({2, -0.3f, 0});
+    PhysicsObject &crate = AddCrate({0, -0.5f, 2});
+    PlayObjects(0.2f);
+    EXPECT_NEAR(getHealth(leaking), 60, 1);
+    EXPECT_EQ(getHealth(beside), 100);
+    EXPECT_EQ(crate.GetHealth(), 10);
+    AddBox({1, -0.3f, 1}, kJet);
+    PlayObjects(0.2f);
+    EXPECT_NEAR(getHealth(leaking), 20, 1);
+    EXPECT_NEAR(getHealth(beside), 60, 1);
+    EXPECT_NEAR(crate.GetHealth(), 6, 0.1f);
 }
 
 TEST_F(Containers, OnlyRulesRepairParts)

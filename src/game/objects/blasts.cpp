@@ -3,8 +3,8 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/system_messages.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/explosion.h"
-#include "game/objects/physical_object.h"
 #include "world/blast_definition.h"
 #include "world/timed_objects.h"
 
@@ -22,6 +22,10 @@ void ApplyBlast(const Blast &blast)
         if (PhysicalObject *object = FindPhysicalObject(blast.mOnly))
         {
             object->ApplyBlastImpulse(blast.mPosition, {}, definition);
+        }
+        else if (ContainerEntity *container = FindContainer(blast.mOnly))
+        {
+            container->ApplyRadiusDamage(blast.mPosition, definition);
         }
         return;
     }
