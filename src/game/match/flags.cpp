@@ -127,19 +127,28 @@ static void SetBase(TeamFlag &flag, const OrientedNode &node)
     flag.mOrientation = MatrixFromQuaternion(node.GetRotation());
 }
 
+/// Returns false if the map has none.
+static bool ChooseBases()
+{
+    const SpawnPoint *first = PickRandomSpawnPoint();
+    if (first)
+    {
+        SetBase(sFlags[0], *first);
+        SetBase(sFlags[1], *FindSecondBase(*first));
+    }
+    return first != nullptr;
+}
+
 void SpawnTurnObjectives()
 {
     for (TeamFlag &flag : sFlags)
     {
         flag = {};
     }
-    const SpawnPoint *first = PickRandomSpawnPoint();
-    if (!first)
+    if (!ChooseBases())
     {
         return;
     }
-    SetBase(sFlags[0], *first);
-    SetBase(sFlags[1], *FindSecondBase(*first));
     sTurn = {.mTeam = static_cast<u32>(RandomIntInRange(0, 1))};
     for (u32 team = 0; team < kMatchTeams && AreShown() && !TakesTurns(); ++team)
     {
@@ -336,6 +345,7 @@ static void UpdateTurn()
         {
             if (!isFirst)
             {
+                ChooseBases();
                 BringPlayersHome();
             }
             StandUp(sTurn.mTeam, flag.mBase, kNoEntity);
