@@ -142,13 +142,21 @@ TEST_F(Spawners, WhoBecomesSomebodyElseStillCounts)
 
 TEST_F(Spawners, SayWhatHasTheCharacterInMind)
 {
-    constexpr NameHash kTree = 77;
+    constexpr NameHash kTree = 77, kOtherTree = 78;
     AddPoint(kFirstPoint, {5, 0, 0});
-    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 1});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 2});
     controller.mTemplates[0].mVariant = kTree;
     Play(0.5f);
     ASSERT_EQ(GetActors().GetCount(), 1u);
     EXPECT_EQ((*GetActors().begin())->mTree, kTree);
+    const SpawnRequestPayload anybody = {.mVariant = kOtherTree, .mSpawnPoint = kFirstPoint, .mIgnoresLimit = 1};
+    Send(kController, MessageId::RequestSpawn, anybody);
+    u32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += actor->mTree == kOtherTree;
+    }
+    EXPECT_EQ(count, 1u);
 }
 
 TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)

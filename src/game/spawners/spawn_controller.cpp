@@ -453,9 +453,13 @@ void SpawnController::AnswerRequest(const EntityMessage &message)
     request.mController = GetId();
     request.mPoint = asked->mSpawnPoint;
     request.mTemplate = MakeSpawnTemplate(*asked, message.GetPayload<GameSpawnRequestPayload>());
-    if (!FindBlueprint(asked->mBlueprintCategory, asked->mBlueprintName) && !ChooseTemplate(request.mTemplate))
+    if (!FindBlueprint(asked->mBlueprintCategory, asked->mBlueprintName))
     {
-        return;
+        if (!ChooseTemplate(request.mTemplate))
+        {
+            return;
+        }
+        request.mTemplate.mVariant = asked->mVariant != 0 ? asked->mVariant : request.mTemplate.mVariant;
     }
     const SpawnPoint *point = GetSpawnPoints().FindClassInstance(request.mPoint);
     if (point ? !point->IsUsable() : !ChoosePoint(request))
