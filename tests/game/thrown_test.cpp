@@ -16,6 +16,7 @@
 #include "game/weapons/thrown_item.h"
 #include "tests/game/character_fixture.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -377,27 +378,47 @@ TEST_F(Thrown, OtherMachinesSeeItLeaveTheHandAndMarkWhatItFliesThrough)
     const auto spawnDecal = gSpawnDecal;
     gSpawnDecal = [](const DecalRequest &mark) { marks.push_back(mark.mPosition); };
     GenericProjectileClient thing(4711); // its entity isn't here
-    const auto tell = [&thing](const Vector3 &place, bool isLaunched)
+    constexpr f32 kLag = 0.05f;
+    const auto tell = [](GenericProjectileClient &thing, const Vector3 &place, bool isLaunched)
     {
         State state{.mIsLaunched = isLaunched};
         state.mObject.mPosition = place;
         state.mObject.mHealth = 1;
         EntityMessage *message = CreateEntityMessage(MessageId::ClassState, state, GenericProjectile::kClass);
-        message->mTimeStamp = gFrameTimer.mGameClock;
+        message->mTimeStamp = gFrameTimer.mGameClock - kLag;
         thing.HandleMessage(*message);
         ReleaseEntityMessage(message);
     };
-    tell({0, 0, 0}, false); // at the thrower's feet, where it was made
+    tell(thing, {0, 0, 0}, false); // at the thrower's feet, where it was made
     Play(0.2f);
-    tell({0, -1.5f, 0.5f}, true);
+    tell(thing, {0, -1.5f, 0.5f}, true);
     EXPECT_NEAR(thing.GetPosition().y, -1.5f, 0.01f);
     Play(0.1f);
     EXPECT_TRUE(marks.empty());
-    tell({0, 0.5f, 0.5f}, true);
+    tell(thing, {0, 0.5f, 0.5f}, true);
     Play(0.5f);
     ASSERT_EQ(marks.size(), 1u);
     EXPECT_NEAR(marks[0].y, 0, 0.01f);
     gSpawnDecal = spawnDecal;
+
+    GenericProjectileClient flying(4712);
+    tell(flying, {}, false);
+    Play(0.2f);
+    constexpr f32 kWay = 0.25f; // metres in a frame
+    f32 before = 0, longest = 0;
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        if (frame % 6 == 0)
+        {
+            tell(flying, {0, -9, kWay * f32(frame)}, true);
+        }
+        Play(kFrame);
+        const f32 place = flying.GetPosition().z;
+        longest = std::max(longest, place - before);
+        before = place;
+    }
+    EXPECT_LT(longest, 1.3f * kWay);
+    EXPECT_GT(before, 15 * kWay);
 }
 
 TEST_F(Thrown, PlayerLaysWhatHeHasOnFlatGround)

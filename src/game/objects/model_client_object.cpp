@@ -81,15 +81,21 @@ void ModelClientObject::SetClientTransform(const Vector3 &position, const Quater
     const Vector3 way = position - PlacedClientObject::GetPosition();
     if (!mHasTransform || Dot3(way, way) > kFarthestMove * kFarthestMove || !StartInterpolation())
     {
-        mHasTransform = true;
-        ModelClientObject::SetTransform(position, MatrixFromQuaternion(rotation));
-        if (!GetInterpolator())
-        {
-            return;
-        }
-        GetInterpolator()->Reset(); // that sample counts from its arrival, so the object would race to the next one
+        StartClientTransform(position, rotation, time);
+        return;
     }
     GetInterpolator()->AddSample(position, rotation, time);
+}
+
+void ModelClientObject::StartClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time)
+{
+    mHasTransform = true;
+    ModelClientObject::SetTransform(position, MatrixFromQuaternion(rotation));
+    if (GetInterpolator())
+    {
+        GetInterpolator()->Reset(); // that sample counts from its arrival, so the object would race to the next one
+        GetInterpolator()->AddSample(position, rotation, time);
+    }
 }
 
 void ModelClientObject::SetHiddenByOwner(bool isHidden)

@@ -81,6 +81,8 @@ public:
     void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
     /// Adds a place sent by the host, with its time stamp. The object moves smoothly between two of them.
     void SetClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time);
+    /// As SetClientTransform, but the object is there at once and moves on from there.
+    void StartClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time);
 
     /// Null if it has none.
     ModelInstance *GetModel() const { return mModel; }
