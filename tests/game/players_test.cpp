@@ -76,20 +76,27 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     EXPECT_EQ(GetActors().GetCount(), 1u);
     EXPECT_EQ(getCharacter().GetHealth(), 100);
 
-    // A teleporter sends the first player to the first place.
+    // A teleporter sends the first player to the first place, and his friends to the second. One of them has left and
+    // come back, so his id isn't the one after the first player's.
     TeleportPayload request;
     request.mDestinations = 3;
     request.mPositions[0] = {1, 2, 3};
     request.mPositions[1] = {1, 2, 9};
-    constexpr EntityId kSecondPlayer = 1001;
-    ASSERT_TRUE(SpawnPlayer(kSecondPlayer));
+    constexpr EntityId kFriends[] = {1002, 1003};
+    for (const EntityId player : kFriends)
+    {
+        ASSERT_TRUE(SpawnPlayer(player));
+    }
     StartTeleportFade(request);
     Frame();
     Frame();
     EXPECT_EQ(getCharacter().GetPosition().z, 3);
-    Actor &second = *FindActor(FindPlayerCharacter(kSecondPlayer));
-    EXPECT_EQ(second.GetPosition().z, 9);
-    second.MarkForDestroy();
+    for (const EntityId player : kFriends)
+    {
+        Actor &character = *FindActor(FindPlayerCharacter(player));
+        EXPECT_EQ(character.GetPosition().z, 9) << player;
+        character.MarkForDestroy();
+    }
 
     const auto askForCharacter = []
     {

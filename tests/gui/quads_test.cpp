@@ -90,11 +90,10 @@ TEST_F(Quads, BarsLeaveThePictureItsShape)
 
 TEST_F(Quads, PlayersAreMovedWhileTheScreenIsCovered)
 {
-    static std::vector<EntityId> sMoved;
-    sMoved.clear();
+    static std::vector<u32> sReached;
+    sReached.clear();
     ResetScreenFade();
-    SetFadePlacer([](EntityId entity, const Vector3 &, const Quaternion &) { sMoved.push_back(entity); });
-    SetFadeEntity(0, 7);
+    SetFadePlacer([](u32 destination, const Vector3 &, const Quaternion &) { sReached.push_back(destination); });
     gFrameTimer.mFrameTime = 0.25f;
 
     EXPECT_TRUE(StartTeleportFade({.mDestinations = 3, .mSecondFadeTime = 0.5f, .mColour = 0x112233}));
@@ -104,13 +103,12 @@ TEST_F(Quads, PlayersAreMovedWhileTheScreenIsCovered)
     {
         UpdateScreenFade();
         EXPECT_EQ(GetTeleportColour(), kAlphas[frame] << 24 | 0x112233) << frame;
-        EXPECT_EQ(sMoved.size(), frame < 3 ? 0u : 1u) << frame;
+        EXPECT_EQ(sReached.size(), frame < 3 ? 0u : 2u) << frame;
     }
-    EXPECT_EQ(sMoved[0], 7u);
 
     EXPECT_TRUE(StartTeleportFade({.mDestinations = 1, .mSecondFadeTime = 1})) << "without a colour: at once";
     UpdateScreenFade();
-    EXPECT_EQ(sMoved.size(), 2u);
+    EXPECT_EQ(sReached, (std::vector<u32>{0, 1, 0}));
     const Picture picture = DrawFrame(DrawScreenFadePass);
     EXPECT_EQ(picture.At(320, 180), 0x1C1E20FFu);
     SetFadePlacer(nullptr);

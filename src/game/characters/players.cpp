@@ -147,12 +147,18 @@ bool SpawnPlayer(EntityId player)
     return point && CreatePlayerCharacter(player, *point, FindRoomAt(point->mPosition));
 }
 
-/// Moves a player's character. The host does it for all machines.
-static void PlacePlayer(EntityId player, const Vector3 &position, const Quaternion &rotation)
+/// Moves the first player to the first destination, and all his friends to the second. The host does it for all
+/// machines.
+static void PlacePlayers(u32 destination, const Vector3 &position, const Quaternion &rotation)
 {
-    if (gLogicHooks.mPlaceObject)
+    for (const PlayerInfo *player : GetPlayerInfos())
     {
-        gLogicHooks.mPlaceObject(FindPlayerCharacter(player), position, MatrixFromQuaternion(rotation));
+        const u32 number = GetPlayerNumber(player->GetId());
+        if (gLogicHooks.mPlaceObject && std::min(number, 1u) == destination)
+        {
+            const Vector3 place = number > 1 ? FindRoomAt(position) : position;
+            gLogicHooks.mPlaceObject(player->GetCharacter(), place, MatrixFromQuaternion(rotation));
+        }
     }
 }
 
@@ -164,17 +170,9 @@ u32 CountCompany()
                                      : 1;
 }
 
-/// Names the players, not their characters: those may have died by then.
-static void SetTeleportedPlayers()
-{
-    SetFadeEntity(0, kFirstPlayer);
-    SetFadeEntity(1, kFirstPlayer + 1);
-    SetFadePlacer(PlacePlayer);
-}
-
 void SpawnLocalPlayer()
 {
-    SetTeleportedPlayers();
+    SetFadePlacer(PlacePlayers);
     if (!GetLocalPlayer() || !RunsEntities())
     {
         return;

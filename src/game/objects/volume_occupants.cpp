@@ -2,7 +2,6 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/volume_trigger.h"
-#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -80,8 +79,8 @@ static Finding FindPlayers(const VolumeTrigger &trigger, Mode mode)
     Finding found;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        const bool isMeant = mode == AnyPlayer || (mode == FirstPlayer && player->GetId() == kFirstPlayer) ||
-                             (mode == SecondPlayer && player->GetId() == kFirstPlayer + 1) ||
+        const bool isMeant = mode == AnyPlayer || (mode == FirstPlayer && GetPlayerNumber(player->GetId()) == 0) ||
+                             (mode == SecondPlayer && GetPlayerNumber(player->GetId()) == 1) ||
                              (mode == PlayerOfSide1 && GetSide(*player) == 1) ||
                              (mode == PlayerOfSide0 && GetSide(*player) == 0);
         const GamePhysicalObject *character = isMeant ? FindCharacterOf(*player) : nullptr;

@@ -10,8 +10,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kPlayers = 2;
-
 namespace
 {
 enum class FadeState : u8
@@ -30,7 +28,6 @@ struct ScreenFade
     f32 mDuration = 0;                      // seconds of each way
     u32 mColour = 0;
     f32 mAlpha = 0;
-    EntityId mEntities[kPlayers] = {kNoEntity, kNoEntity};
     TeleportPayload mRequest;
 };
 }
@@ -63,14 +60,6 @@ bool HandleTeleportMessage(const EntityMessage &message)
     return request && StartTeleportFade(*request);
 }
 
-void SetFadeEntity(u32 player, EntityId entity)
-{
-    if (player < kPlayers)
-    {
-        sFade.mEntities[player] = entity;
-    }
-}
-
 void SetFadePlacer(FadePlacer placer)
 {
     sPlacer = placer;
@@ -78,11 +67,11 @@ void SetFadePlacer(FadePlacer placer)
 
 static void PlacePlayers()
 {
-    for (u32 player = 0; player < kPlayers; ++player)
+    for (u32 destination = 0; destination < 2; ++destination)
     {
-        if (sPlacer && sFade.mRequest.mDestinations & 1u << player && sFade.mEntities[player] != kNoEntity)
+        if (sPlacer && sFade.mRequest.mDestinations & 1u << destination)
         {
-            sPlacer(sFade.mEntities[player], sFade.mRequest.mPositions[player], sFade.mRequest.mRotations[player]);
+            sPlacer(destination, sFade.mRequest.mPositions[destination], sFade.mRequest.mRotations[destination]);
         }
     }
 }

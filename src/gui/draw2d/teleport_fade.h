@@ -12,18 +12,15 @@ namespace Kovra
 struct EntityMessage;
 struct TeleportPayload;
 
-/// Clears colour and players. A step of start-up, of each load and of each reset of a level.
+/// Ends the fade. A step of start-up, of each load and of each reset of a level.
 void ResetScreenFade();
 
 /// Message handler. Ignores the message while another fade is running.
 bool HandleTeleportMessage(const EntityMessage &message);
 bool StartTeleportFade(const TeleportPayload &request);
 
-/// Sets the entity of one of the first two players, who are moved.
-void SetFadeEntity(u32 player, EntityId entity);
-
-/// Function that moves a player. Its owner sets it.
-using FadePlacer = void (*)(EntityId entity, const Vector3 &position, const Quaternion &rotation);
+/// Function that moves the players who belong to a destination, 0 or 1. Its owner sets it.
+using FadePlacer = void (*)(u32 destination, const Vector3 &position, const Quaternion &rotation);
 void SetFadePlacer(FadePlacer placer);
 
 /// Call it once a frame, even if nothing is drawn.
