@@ -158,7 +158,6 @@ void CutsceneObject::Start(bool updateNow)
     mStartFrame = ~0u;
     mCaption = {};
     mCamera = nullptr;
-    mDepthRange = {};
     for (CutsceneSceneObject *object : mObjects)
     {
         object->Begin();
@@ -220,7 +219,7 @@ void CutsceneObject::Stop()
     ReleaseVoice(std::exchange(mSoundtrackVoice, kNoVoice));
     mIsSoundtrackPending = false;
     PushMixerState(0);
-    ApplyCameraDepthRange(mDepthRange, -1, -1);
+    ApplyCameraDepthRange(-1, -1);
     mCamera = nullptr;
     if (std::exchange(mIsCounted, false))
     {

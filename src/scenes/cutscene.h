@@ -18,7 +18,6 @@
 #include "core/text/name_hash.h"
 #include "core/types.h"
 #include "entity/messages/event_links.h"
-#include "render/core/view_drivers.h"
 
 namespace Kovra
 {
@@ -163,7 +162,6 @@ public:
     bool mChangesLevel = true;         // by its links and switches; false for players who join when it is over
     bool mIsResumed = false;           // the links of its events up to now have fired before the game was saved
     bool mIsUpdatedByRegistry = false; // else by its controller
-    CameraDepthRange mDepthRange;      // of the view before the scene
 
 private:
     void StartSoundtrack(f32 time);

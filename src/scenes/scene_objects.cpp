@@ -224,7 +224,7 @@ void CutsceneCamera::GiveView()
                          .mElapsed = mScene.GetTime(),
                          .mIsFovHorizontal = isHorizontal,
                          .mLetterboxAspect = GetLetterboxAspect()});
-    ApplyCameraDepthRange(mScene.mDepthRange, mViewFlags & SetsNear ? mNear : -1, mViewFlags & SetsFar ? mFar : -1);
+    ApplyCameraDepthRange(mViewFlags & SetsNear ? mNear : -1, mViewFlags & SetsFar ? mFar : -1);
 }
 
 /// Older records store the horizontal angle of a 16:9 picture.

@@ -4,6 +4,7 @@
 // camera shows the picture; characters are in cutscene_character.h.
 
 #include "core/maths/noise.h"
+#include "render/core/view_drivers.h"
 #include "scenes/cutscene.h"
 #include "scenes/cutscene_track.h"
 #include "scenes/scene_fields.h"

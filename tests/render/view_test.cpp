@@ -138,17 +138,15 @@ TEST_F(View, CutsceneCameraComesToItsTarget)
     EXPECT_NEAR(GetCurrentView().mVertical.mTangent, 2 * std::tan(0.4f), 1e-5f);
 }
 
-TEST_F(View, DepthRangeComesBack)
+TEST_F(View, ScriptedCamerasHaveTheUsualDepthRangeUnlessTheyAskForAnother)
 {
-    CameraDepthRange before;
-    ApplyCameraDepthRange(before, -1, -1);
+    SetViewNear(0.4f); // the player was looking past an edge, through his sight
+    ApplyCameraDepthRange(-1, -1);
     EXPECT_EQ(GetCurrentView().mNear, 0.1f);
-    EXPECT_LT(before.mNear, 0);
-    ApplyCameraDepthRange(before, 0.5f, -1);
+    ApplyCameraDepthRange(0.5f, 90);
     EXPECT_EQ(GetCurrentView().mNear, 0.5f);
-    EXPECT_EQ(GetCurrentView().mFar, 2000);
-    ApplyCameraDepthRange(before, 0.7f, 90);
-    ApplyCameraDepthRange(before, -1, -1);
+    EXPECT_EQ(GetCurrentView().mFar, 90);
+    ApplyCameraDepthRange(-1, -1);
     EXPECT_EQ(GetCurrentView().mNear, 0.1f);
     EXPECT_EQ(GetCurrentView().mFar, 2000);
 }

@@ -63,22 +63,18 @@ void ApplyScriptedCamera(const ScriptedCamera &camera)
     camera.mIsFovHorizontal ? SetViewHorizontalFov(fov) : SetViewVerticalFov(fov);
 }
 
-/// before: the distance from before the first change; set by that change.
-static f32 ChooseDistance(f32 wanted, f32 current, f32 &before)
-{
-    if (wanted < 0 && before < 0)
-    {
-        return current;
-    }
-    before = before < 0 ? current : before;
-    return wanted < 0 ? before : wanted;
-}
-
-void ApplyCameraDepthRange(CameraDepthRange &before, f32 near, f32 far)
+void ApplyCameraDepthRange(f32 near, f32 far)
 {
     SelectView(0);
-    SetViewNear(ChooseDistance(near, GetCurrentView().mNear, before.mNear));
-    SetViewFar(ChooseDistance(far, GetCurrentView().mFar, before.mFar));
+    ResetViewDepthRange();
+    if (near >= 0)
+    {
+        SetViewNear(near);
+    }
+    if (far >= 0)
+    {
+        SetViewFar(far);
+    }
 }
 
 ModelViewScope::ModelViewScope(const ModelView &view) : mBefore(GetCurrentView()), mViewport(gContext->GetViewport())

@@ -35,15 +35,8 @@ void ApplyScriptedCamera(const ScriptedCamera &camera);
 /// Returns the fractions of the display's width and height that a picture of another aspect ratio covers.
 Vector2 FitAspect(f32 displayAspect, f32 letterboxAspect);
 
-/// Depth range of the view before a camera changed it. Negative: unchanged.
-struct CameraDepthRange
-{
-    f32 mNear = -1;
-    f32 mFar = -1;
-};
-
-/// Negative distances restore those in `before`.
-void ApplyCameraDepthRange(CameraDepthRange &before, f32 near, f32 far);
+/// Sets the distances that a cutscene's camera asks for. Negative: the usual ones.
+void ApplyCameraDepthRange(f32 near, f32 far);
 
 /// A model that is drawn into a rectangle of the picture, seen by a camera of its own.
 struct ModelView
