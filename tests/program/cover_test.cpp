@@ -106,6 +106,16 @@ TEST(Cover, HasALeftEndAndATopToVault)
     EXPECT_GT(soldier.GetPlace().z, 0.8f);
     EXPECT_TRUE(soldier.Get().IsStanding());
 
+    // A higher wall he climbs.
+    soldier.Put({14.4f, 0, -11.5f}, kSouth);
+    soldier.Tap('Q');
+    soldier.Hold({}, 5);
+    EXPECT_EQ(GetStance(soldier), Stance::InCover);
+    soldier.Tap(kKeySpace);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::ClimbUp);
+    soldier.Hold({}, 18);
+    EXPECT_LT(soldier.GetPlace().y, -1.9f);
+
     // Pressing the key again on the way to the cover cancels it.
     soldier.Put(kBehindRuin, kNorth);
     soldier.Tap('Q');

@@ -18,8 +18,7 @@ namespace Kovra
 {
 bool gIsContextMovePrompted = true;
 
-/// Looks for an action in this direction. The first probe that finds something wins.
-static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
+void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
 {
     if (direction == Vector3() || loco.mAction != LocomotionAction::Other)
     {

@@ -2,9 +2,9 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/context_selection.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
-#include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/player_controller.h"
 #include "game/weapons/item.h"
 #include "physics/collision/surface.h"
@@ -178,18 +178,15 @@ static void ReturnToCover(CharacterLocomotion &loco)
     loco.CommitLocomotionAction(true);
 }
 
-/// Vaults over the wall if the player asks for it.
-static bool TryToVault(CharacterLocomotion &loco, const PlayerController &controller)
+/// Vaults or climbs the wall if the player asks for it.
+static bool TryToGetOver(CharacterLocomotion &loco, const PlayerController &controller)
 {
-    if (!controller.IsPressed(PlayerAction::ContextMove))
+    if (!controller.IsPressed(PlayerAction::ContextMove) || !HasFreeHand(loco.GetOwner()))
     {
         return false;
     }
-    loco.mIsSideVariant = loco.mSkipsClimb = false;
-    loco.SetProbeDirection(-loco.mCoverNormal);
-    loco.mProbeMask = SurfaceNoClimbing;
-    ProbeVaultOrMantle(loco);
-    loco.mProbeMask = 0;
+    loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
+    RunActionProbes(loco, -loco.mCoverNormal);
     return loco.mAction != LocomotionAction::Other && loco.CommitLocomotionAction(false);
 }
 
@@ -353,7 +350,7 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
         return;
     }
     if (!isOut &&
-        (TryToVault(loco, *controller) || (isAiming && isDrawing) || TryToEmerge(loco, *controller, isAiming)))
+        (TryToGetOver(loco, *controller) || (isAiming && isDrawing) || TryToEmerge(loco, *controller, isAiming)))
     {
         return;
     }
