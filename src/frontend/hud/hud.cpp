@@ -38,6 +38,7 @@
 #include "game/characters/kill_report.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_object.h"
+#include "game/moves/player/player_step.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "play/game_settings.h"
@@ -218,7 +219,7 @@ static void OfferMoves(const ActorClient &character)
                                     HasControl(character, PlayerAction::Aim));
     GetHUDPrompts().OfferAction(PromptId::LeaveCover, isHidden && HasControl(character, PlayerAction::Cover));
     GetHUDPrompts().OfferAction(PromptId::CancelItem,
-                                character.mFlags.mAimsThrow && HasControl(character, PlayerAction::CancelItem));
+                                CanPutItemBack(character) && HasControl(character, PlayerAction::CancelItem));
     struct Row
     {
         LocomotionAction mAction;
