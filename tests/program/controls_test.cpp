@@ -287,6 +287,12 @@ TEST(Controls, FollowThePlayersOptions)
         ASSERT_EQ(controller.mViewMode, ViewMode::Normal);
         EXPECT_EQ(controller.mZoom.mZoom > 0, keepsZoom);
     }
+    soldier.Tap('B');
+    soldier.Hold({}, 12);
+    EXPECT_EQ(controller.mZoom.mZoom, 0) << "the binoculars have a zoom of their own";
+    soldier.Tap('B');
+    soldier.Hold({}, 12);
+    EXPECT_GT(controller.mZoom.mZoom, 0);
 
     gControlOptions.mReloads = false;
     const Item &rifle = *soldier.Get().GetCurrentWeapon();

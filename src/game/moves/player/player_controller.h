@@ -138,8 +138,10 @@ public:
     bool mIsScopeToggled = false;
     bool mIsAimToggled = false;
     bool mAreBinocularsToggled = false;
-    ZoomState mZoom;
-    f32 mZoomMin = 0; // the zoom that the HUD shows as 1
+    ZoomState mZoom;               // of the binoculars if he holds them, else of the scope
+    f32 mOtherZoom = 0;            // of the other one
+    bool mHoldsBinoculars = false; // in the last frame
+    f32 mZoomMin = 0;              // the zoom that the HUD shows as 1
 
     NameHash mPendingWeapon = 0;    // chosen, and not yet in the hands
     bool mHasUsedItem = false;      // since the button for items was last up

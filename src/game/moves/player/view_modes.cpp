@@ -18,6 +18,8 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 
+#include <utility>
+
 namespace Kovra
 {
 static void FireViewTriggers(ViewMode before, ViewMode now)
@@ -335,6 +337,11 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
 {
     const WeaponCamera weapon = GetWeaponCamera(character);
     ZoomState &zoom = controller.mZoom;
+    if (IsOfType(GetHeldWeapon(character), ItemType::kBinoculars) != controller.mHoldsBinoculars)
+    {
+        controller.mHoldsBinoculars = !controller.mHoldsBinoculars;
+        std::swap(zoom.mZoom, controller.mOtherZoom);
+    }
     constexpr i32 kStops = 3;
     zoom.mLevels = weapon.mNarrowFov < weapon.mWideFov ? kStops : 1;
     if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
@@ -348,7 +355,7 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
     }
     else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)
     {
-        zoom.mZoom = 0;
+        zoom.mZoom = controller.mOtherZoom = 0;
     }
     const bool isSnapped = controller.mViewMode == ViewMode::Binoculars || controller.mIsScopeLookAtActive;
     camera.SetCameraZoom(zoom.mZoom, isSnapped);
