@@ -681,6 +681,13 @@ TEST(HUD, TellsOfWaves)
     game.Wait(1);
     EXPECT_FALSE(HasText(page, u"1 enemy left"));
     EXPECT_EQ(GetStatValue(1025), 1u);
+
+    // The first waves mustn't end in a search for the last enemies.
+    TellPlayers(MessageId::WaveStarts, {0, 3, 1, 9});
+    game.Wait(110, GameDriver::kLongFrameTime);
+    EXPECT_EQ(GetTagMarkers().mCount, 0u);
+    game.Wait(12, GameDriver::kLongFrameTime);
+    EXPECT_GT(GetTagMarkers().mCount, 0u);
 }
 
 TEST(HUD, SaysWhoNeedsHelp)

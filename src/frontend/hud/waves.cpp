@@ -11,6 +11,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/moves/player/tagging.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -33,6 +34,7 @@ struct WaveDisplay
     bool mIsAnnounced = false;
     bool mIsOver = false;
     bool mShowsRemaining = false;
+    bool mIsRestMarked = false;
     bool mShowsKills = false, mHasNewKill = false;
     u32 mKills = 0;
 };
@@ -83,7 +85,7 @@ void StartWaveHud(const EntityMessage &message)
     sWave.mNumber = static_cast<i32>(std::min(words[2], u32(kMostWaves)));
     sWave.mTime = 0;
     sWave.mIsAnnounced = true;
-    sWave.mIsOver = sWave.mShowsRemaining = false;
+    sWave.mIsOver = sWave.mShowsRemaining = sWave.mIsRestMarked = false;
 }
 
 void EndWaveHud()
@@ -109,6 +111,7 @@ void UpdateWaves(const ActorClient &player, f32 seconds)
     if (sWave.mRemaining > 0)
     {
         CountTheDead(player);
+        sWave.mIsRestMarked = sWave.mIsRestMarked || MarkRestOfWave(player, sWave.mNumber, sWave.mTime);
     }
     sWave.mTime += seconds;
     sWave.mIsAnnounced = sWave.mIsAnnounced && sWave.mTime < kAnnouncedTime;

@@ -32,6 +32,8 @@ struct TaggingTuning
     f32 mRevealTime = 1; // seconds until all details of a target are shown
     f32 mMarkerTime = 5;
     NameHash mShowSound = 0, mHideSound = 0;
+    f32 mWaveTime = 120; // seconds until the rest of a wave is marked
+    i32 mLastHelpedWave = 5;
 };
 }
 
@@ -148,6 +150,22 @@ void RemoveTag(EntityId target)
     Forget(target);
 }
 
+bool MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds)
+{
+    if (wave < 1 || wave > sTuning.mLastHelpedWave || seconds < sTuning.mWaveTime)
+    {
+        return false;
+    }
+    for (const ActorClient *character : GetActorClients())
+    {
+        if (IsEnemyOf(player, *character))
+        {
+            AddTag(character->GetId(), player.GetPlayerId(), false, false);
+        }
+    }
+    return true;
+}
+
 void PlaceGroundMarker(const Vector3 &position)
 {
     Forget(kGroundMark);
@@ -163,7 +181,9 @@ void TaggingObject::LoadTaggingTuning()
     sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
                GetBlueprintFloat(data, kTagSignTime, 5),
                NameHash(GetBlueprintInt(data, HashName(kTagShowSound), 0)),
-               NameHash(GetBlueprintInt(data, HashName(kTagHideSound), 0))};
+               NameHash(GetBlueprintInt(data, HashName(kTagHideSound), 0)),
+               GetBlueprintFloat(data, 0xC48168D8, 120),
+               GetBlueprintInteger(data, 0x2170E140, 5)};
 }
 
 void TaggingObject::ResetTagging()
