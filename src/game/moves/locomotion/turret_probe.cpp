@@ -55,7 +55,7 @@ bool ProbeMountTurret(CharacterLocomotion &loco)
         const Vector3 forward = turret->GetHomeRotation().GetForward();
         Vector3 way = turret->GetPosition() + forward * kAhead - loco.mPosition;
         const f32 distance = NormaliseVector3(way);
-        if (turret->GetOperator() == kNoEntity && distance <= tuning.mMountReach + kAhead &&
+        if (turret->IsAlive() && turret->GetOperator() == kNoEntity && distance <= tuning.mMountReach + kAhead &&
             Dot3(way, forward) > tuning.mMountAngleCos && Dot3(way, loco.mModelForward) > tuning.mMountFacingCos &&
             IsWayToTurretFree(loco, *turret, way * std::fmax(distance - kAhead, 0)) &&
             IsPlaceFree(loco, *turret, forward))
