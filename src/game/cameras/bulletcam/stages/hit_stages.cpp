@@ -346,7 +346,9 @@ bool HitDollyStage::BuildPath()
         return false;
     }
     constexpr f32 kAside = 0.6f; // radians, so that the bullet doesn't hide the wound
-    mDirection = TurnAboutVertical(mOwner.GetSideDirection(), mOwner.IsMirrored() ? -kAside : kAside);
+    mDirection = mOwner.GetVictimView().GetParts().mCount > 0
+                     ? mOwner.GetVictimPartDirection()
+                     : TurnAboutVertical(mOwner.GetSideDirection(), mOwner.IsMirrored() ? -kAside : kAside);
     mPlace = path[hit].mPoint;
     Vector3 first = mPlace + mDirection * mFirstOffset, impact = mPlace + mDirection * mImpactOffset;
     Vector3 last = mPlace + mDirection * mLastOffset;
