@@ -385,6 +385,17 @@ f32 HitDollyStage::GetPartTime(const VictimPart &part) const
                : HitStage::GetPartTime(part);
 }
 
+/// A wave opens the body as far as it has come.
+VictimCut HitDollyStage::GetFocus() const
+{
+    if (mWave.mDistance <= kShortest)
+    {
+        return HitStage::GetFocus();
+    }
+    const Vector3 place = mWound.Get();
+    return {place, place, FollowImpact(0, 0, mWave.mDistance)};
+}
+
 bool HitDollyStage::ConsumeTime(f32 &time)
 {
     const bool hadHit = mHasHit;

@@ -116,6 +116,7 @@ public:
     bool ConsumeTime(f32 &time) override;
     void GetCameraPose(StagePose &pose) override;
     f32 GetFieldOfView() const override;
+    VictimCut GetFocus() const override;
 
 protected:
     void ReadHitPreset(const Blueprint *preset) override;
