@@ -214,9 +214,10 @@ const Blueprint *BulletCam::PrepareVictimParts(const Blueprint *blueprint)
     mIsMirrored = mBulletDirection.x * look.z - look.x * mBulletDirection.z < 0 && !(look == mSideDirection);
     const Span<const VictimPart> parts = mVictimView.GetParts();
     const Blueprint *other =
-        parts.mCount > 0 ? FindBlueprint(kBulletCamCategory,
-                                         GetBlueprintInt(parts.mData[0].mBlueprint, VictimPartAttribute::kCamera, 0))
-                         : nullptr;
+        parts.mCount > 0 && !mRecord
+            ? FindBlueprint(kBulletCamCategory,
+                            GetBlueprintInt(parts.mData[0].mBlueprint, VictimPartAttribute::kCamera, 0))
+            : nullptr;
     return other ? other : blueprint;
 }
 
@@ -290,19 +291,19 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     }
     if (!request.mRecord && IsMultiplayerGame())
     {
-        ShowToOthers(request, score);
+        ShowToOthers(request, *blueprint, score);
     }
     return true;
 }
 
-void BulletCam::ShowToOthers(const BulletCamRequest &request, f32 score) const
+void BulletCam::ShowToOthers(const BulletCamRequest &request, const Blueprint &blueprint, f32 score) const
 {
     BulletCamRecord record;
     record.mShooter = mShooter;
     record.mSegmentCount = mSegmentCount;
     std::copy(request.mPath.mData, request.mPath.mData + mSegmentCount, record.mSegments);
     record.mScore = score;
-    record.mBlueprint = request.mBlueprint;
+    record.mBlueprint = blueprint.mName; // a part of the victim may have named another one
     record.mStages = mChosen;
     record.mDropsStartUp = mDropsStartUp;
     for (const VictimPart &part : mVictimView.GetParts())

@@ -112,7 +112,7 @@ public:
 private:
     bool Prepare(const BulletCamRequest &request);
     const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
-    void ShowToOthers(const BulletCamRequest &request, f32 score) const;
+    void ShowToOthers(const BulletCamRequest &request, const Blueprint &blueprint, f32 score) const;
     void HoldTargets();
     void ReleaseTargets();
     void PlayWeaponClip() const;
