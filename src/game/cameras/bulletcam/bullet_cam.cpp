@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 #include "entity/messages/remote_messages.h"
 #include "frontend/hud/hud_effects.h"
@@ -230,6 +231,11 @@ const Vector3 &BulletCam::GetVictimPartDirection() const
 void BulletCam::ShowVictimPart(u32 index)
 {
     PlayPhaseSound(PhaseAttribute::kPartSound);
+    if (const PlayerObject *player = GetLocalPlayer(); player && player->GetControlledEntity() == mShooter)
+    {
+        const Blueprint *part = mVictimView.GetParts().mData[index].mBlueprint;
+        RaiseAchievementEvent(GetBlueprintInt(part, VictimPartAttribute::kEvent, 0), 0); // it was his shot
+    }
     mVictimView.ShowPart(index);
     mBullet.Spend();
 }

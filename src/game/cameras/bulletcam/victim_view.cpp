@@ -1,7 +1,6 @@
 #include "game/cameras/bulletcam/victim_view.h"
 
 #include "core/maths/scalar.h"
-#include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -257,14 +256,6 @@ void VictimView::ShowPart(u32 index)
 {
     constexpr NameHash kWhole = 1986762265;
     VictimPart &part = mParts[index];
-    if (const NameHash event = GetBlueprintInt(part.mBlueprint, VictimPartAttribute::kEvent, 0))
-    {
-        if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{event, 0}))
-        {
-            message->mAddress = ToEngineSystem;
-            PostEntityMessage(message);
-        }
-    }
     const NameHash objects = GetBlueprintInt(part.mBlueprint, VictimPartAttribute::kObjects, 0);
     const ActorClient *victim = FindActorClient(mVictim);
     if (!victim || !victim->GetModel())

@@ -34,7 +34,7 @@ inline constexpr NameHash kAngle = 2622756082; // degrees about the victim, from
 // Hashes
 inline constexpr NameHash kBone = 1901043637;    // or a locator
 inline constexpr NameHash kCamera = 1010333094;  // another set of shots, category "BulletCam"
-inline constexpr NameHash kEvent = 904153291;    // raised when the part is shown
+inline constexpr NameHash kEvent = 904153291;    // raised for the shooter when the part is shown
 inline constexpr NameHash kObjects = 3884010625; // template of what appears there
 
 // Whole numbers: groups of the inner model that are hidden when the part is hit, and the one that is shown instead
