@@ -214,6 +214,7 @@ void ShotScore::NoteVehicle(const DamageEvent &event, const PhysicalObjectClient
     BulletPathSegment &entry = mPath[mPointCount - 1];
     const Vector3 lead = FindBulletLead(vehicle);
     entry.mTargetPosition = vehicle.GetPosition() + lead;
+    entry.mPart = event.mPart != -1 ? static_cast<NameHash>(event.mPart) : 0;
     const f32 damage = event.mAmount * GetDamageTypeMultiplier(vehicle, event.mType, false);
     entry.mKills = vehicle.GetHealth() > 0 && vehicle.GetHealth() <= damage;
     if (!entry.mKills)

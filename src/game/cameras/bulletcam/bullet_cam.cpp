@@ -207,6 +207,10 @@ const Blueprint *BulletCam::PrepareVictimParts(const Blueprint *blueprint)
         const Span<const NameHash> names(mRecord->mParts, mRecord->mPartCount);
         mVictimView.TakeParts(mVictim, names, mSegments[hit].mPoint, exit, mSideDirection);
     }
+    else if (const BulletPathSegment &entry = mSegments[hit]; entry.mPart != 0)
+    {
+        mVictimView.TakeParts(mVictim, {&entry.mPart, 1}, entry.mPoint, entry.mPoint, mSideDirection);
+    }
     else if (FindExitPoint(hit, exit))
     {
         mVictimView.ChooseParts(mVictim, mSegments[hit].mPoint, exit, mSideDirection);

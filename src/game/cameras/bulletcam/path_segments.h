@@ -24,6 +24,7 @@ struct BulletPathSegment
     bool mIsTrigger = false; // worth a bullet camera
     bool mKills = false;
     i32 mBone = -1;
+    NameHash mPart = 0;           // of a vehicle
     EntityId mTarget = kNoEntity; // entered or left
     Vector3 mTargetPosition;      // where the target stands at that moment
 };

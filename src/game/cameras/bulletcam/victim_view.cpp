@@ -106,7 +106,7 @@ struct BulletWay
 };
 }
 
-static BulletWay MakeBulletWay(const ActorClient &victim, const Vector3 &entry, const Vector3 &exit,
+static BulletWay MakeBulletWay(const PhysicalObjectClient &victim, const Vector3 &entry, const Vector3 &exit,
                                const Vector3 &side)
 {
     const Vector3 forward = victim.GetOrientation().GetForward();
@@ -133,13 +133,14 @@ void VictimView::TakeParts(EntityId victim, Span<const NameHash> names, const Ve
                            const Vector3 &side)
 {
     ForgetParts();
-    const ActorClient *character = FindActorClient(victim);
-    for (u32 i = 0; character && i < names.mCount; ++i)
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(victim);
+    for (u32 i = 0; object && i < names.mCount; ++i)
     {
         const Blueprint *blueprint = FindBlueprint(kPartCategory, names.mData[i]);
-        if (PartBox box; blueprint && FindPartBox(victim, *blueprint, box))
+        PartBox box = {.mMiddle = entry}; // a vehicle's part is where it was hit
+        if (blueprint && (object->IsDrivenObject() || FindPartBox(victim, *blueprint, box)))
         {
-            AddPart(MakePart(*blueprint, box, MakeBulletWay(*character, entry, exit, side)));
+            AddPart(MakePart(*blueprint, box, MakeBulletWay(*object, entry, exit, side)));
         }
     }
 }
@@ -257,7 +258,7 @@ void VictimView::ShowPart(u32 index)
     constexpr NameHash kWhole = 1986762265;
     VictimPart &part = mParts[index];
     const NameHash objects = GetBlueprintInt(part.mBlueprint, VictimPartAttribute::kObjects, 0);
-    const ActorClient *victim = FindActorClient(mVictim);
+    const PhysicalObjectClient *victim = FindPhysicalObjectClient(mVictim);
     if (!victim || !victim->GetModel())
     {
         return;
@@ -278,16 +279,22 @@ void VictimView::ShowPart(u32 index)
 
 // The body
 
+/// Returns 0 if there is nothing to see inside.
+static NameHash FindInnerModel(const PhysicalObjectClient &victim)
+{
+    return GetBlueprintInt(FindObjectBlueprint(victim), ActorAttribute::kInnerModel, 0);
+}
+
 void VictimView::Show(EntityId id)
 {
     Hide();
-    const ActorClient *victim = FindActorClient(id);
+    const PhysicalObjectClient *victim = FindPhysicalObjectClient(id);
     if (!victim || !victim->GetModel())
     {
         return;
     }
-    mXRay = CreateEffectHandleObject(EffectHandleObject::kXRay);
-    mVictim = mXRay ? id : kNoEntity;
+    mVictim = id;
+    mXRay = FindInnerModel(*victim) ? CreateEffectHandleObject(EffectHandleObject::kXRay) : nullptr;
     const auto show = [victim](u32, NameHash, const AttributeValue &slot)
     {
         if (slot.mKind == AttributeKind::Integer && slot.mInteger >= 0)
@@ -305,11 +312,10 @@ void VictimView::Show(EntityId id)
 /// Opens the body for the x-ray view. While it is closed, it is drawn as usual.
 void VictimView::SetOpen(bool isOpen)
 {
-    const ActorClient *victim = FindActorClient(mVictim);
+    const PhysicalObjectClient *victim = FindPhysicalObjectClient(mVictim);
     if (mXRay && mXRay->mIsActive != isOpen && victim && victim->GetModel())
     {
-        const NameHash inside = GetBlueprintInt(FindObjectBlueprint(*victim), ActorAttribute::kInnerModel, 0);
-        victim->GetModel()->SetModelPart(isOpen ? inside : 0, kInnerPart);
+        victim->GetModel()->SetModelPart(isOpen ? FindInnerModel(*victim) : 0, kInnerPart);
         mXRay->mIsActive = isOpen;
     }
 }
@@ -359,7 +365,7 @@ void VictimView::EndDrawing(ModelInstance *bullet)
 
 bool VictimView::TakeInstance(ModelInstance &instance)
 {
-    const ActorClient *victim = mXRay->mIsActive ? FindActorClient(mVictim) : nullptr;
+    const PhysicalObjectClient *victim = mXRay->mIsActive ? FindPhysicalObjectClient(mVictim) : nullptr;
     mTaken = victim && victim->GetModel() == &instance ? &instance : mTaken;
     return mTaken == &instance;
 }

@@ -8,7 +8,7 @@
 //     view.Hide();                           // all is as before
 //
 // Parts are blueprints of the category "BulletCamVictim", derived from "Actor". What is inside a body is a model that
-// the character's blueprint names.
+// the character's blueprint names. Vehicles work alike, but only have the part that was hit: a blueprint of its name.
 //
 // Main thread.
 
