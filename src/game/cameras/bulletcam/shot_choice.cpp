@@ -97,11 +97,6 @@ bool BulletCam::BuildStages()
 {
     DeleteStages();
     StagePresets presets = {FindStage(mStartUpPreset), FindStage(mTravelPreset), FindStage(mHitPreset)};
-    if (GetBlueprintBool(presets.mTravel, PhaseAttribute::kIsLast, false))
-    {
-        presets.mHit = nullptr;
-        mHitPreset = 0;
-    }
     AddStage(presets, presets.mStartUp);
     const bool hasStartUp = mStageCount > 0;
     mWeaponClip = hasStartUp ? GetBlueprintInt(presets.mStartUp, PhaseAttribute::kWeaponClip, 0) : 0;
@@ -110,10 +105,16 @@ bool BulletCam::BuildStages()
     {
         const u32 before = mStageCount;
         AddStage(presets, preset);
-        if (mStageCount > before)
+        if (mStageCount == before)
         {
-            mOutroTime = GetBlueprintFloat(preset, PhaseAttribute::kOutroTime, 0);
-            mOutroSound = GetBlueprintInt(preset, HashName("Sound.Outro"), 0);
+            continue;
+        }
+        mOutroTime = GetBlueprintFloat(preset, PhaseAttribute::kOutroTime, 0);
+        mOutroSound = GetBlueprintInt(preset, HashName("Sound.Outro"), 0);
+        if (preset == presets.mTravel && GetBlueprintBool(preset, PhaseAttribute::kIsLast, false))
+        {
+            mHitPreset = 0;
+            break;
         }
     }
     for (u32 i = 0; i < mStageCount; ++i)

@@ -3,6 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/characters/reference_points.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -24,8 +25,9 @@ void TravelStageBase::Init(const StagePresets &presets)
     {
         MirrorSide();
     }
-    mSound = GetBlueprintInt(preset, HashName(presets.mHit ? "Sound.Travel" : "Sound.Travel.NoHit"), 0);
-    mSoundTime = ReadStageFloat(preset, presets.mHit ? "Sound.Travel.Time" : "Sound.Travel.NoHit.Time");
+    const bool hasHit = presets.mHit && !GetBlueprintBool(preset, PhaseAttribute::kIsLast, false);
+    mSound = GetBlueprintInt(preset, HashName(hasHit ? "Sound.Travel" : "Sound.Travel.NoHit"), 0);
+    mSoundTime = ReadStageFloat(preset, hasHit ? "Sound.Travel.Time" : "Sound.Travel.NoHit.Time");
 }
 
 void TravelStageBase::Link(const BulletCamShot *previous, const BulletCamShot *next)
