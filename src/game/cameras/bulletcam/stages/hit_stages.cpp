@@ -206,7 +206,8 @@ void HitOrbitStage::ReadHitPreset(const Blueprint *preset)
              .mLastOffset = ReadStageFloat(preset, "SlowMotion.Offset.Final"),
              .mOrbitSpeed = std::fabs(ReadStageAngle(preset, "SlowMotion.Orbit.Speed"))};
     const bool isNarrow = mSlow.mLastDistance - mSlow.mFirstDistance < mEndDistance - mStartDistance;
-    if (!HasWindow() || !isNarrow || mSlow.mStart >= mImpactTime || mSlow.mEnd <= mExitTime)
+    const bool hasWound = mSlow.mFirstDistance < mDepthOffset && mDepthOffset < mSlow.mLastDistance;
+    if (!HasWindow() || !isNarrow || !hasWound || mSlow.mStart >= mImpactTime || mSlow.mEnd <= mExitTime)
     {
         mSlow.mStart = mSlow.mEnd = mDuration; // the window must contain the whole hit
     }
