@@ -184,6 +184,18 @@ TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
     ShutdownEffects();
 }
 
+TEST_F(Pickups, FlagsOfCarriersWhoDieInTheAirFallToTheGround)
+{
+    const BlueprintAttributeData flag[] = {BlueprintAttributeData::Integer(0xC689FBB6, 6)};
+    ClearBlueprints();
+    LoadBlueprints(kPickups, {{HashName("Flag"), 0, flag}});
+    const PickupObject *pickup =
+        SpawnPickup({.mBlueprint = HashName("Flag"), .mPosition = {2, -4, 0}, .mTeam = 1, .mOwner = 5});
+    ASSERT_NE(pickup, nullptr);
+    Play(3);
+    EXPECT_NEAR(pickup->GetPosition().y, -0.5f, 0.05f);
+}
+
 TEST_F(Pickups, GoAndComeBackWithEffects)
 {
     SetUpMainView();

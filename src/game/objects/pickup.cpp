@@ -123,20 +123,6 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
     }
 }
 
-/// Lets a flag rest where it is, unless it would hang in the air.
-void PickupObject::SettleFlag()
-{
-    PhysicsComponent *physics = GetPhysicsComponent();
-    const EntityCollisionShape *shape = physics->GetPhysicsComponentShape();
-    if (shape && !TestOrientedBoxSweep(shape->GetBounds(), GetPosition(), GetOrientation(), 0, physics->GetBodyId(), 0))
-    {
-        physics->SetPhysicsBodyContactMode(BodyTurns::None);
-        physics->SetRestitution(0);
-        return;
-    }
-    physics->SetPhysicsBodyInactive(true);
-}
-
 void PickupObject::ReapplyState()
 {
     GamePhysicalObject::ReapplyState();
@@ -170,9 +156,10 @@ void PickupObject::ReapplyState()
         mHangs = false;
         physics->SetPhysicsBodyInactive(true);
     }
-    else if (mContent.mKind == PickupKind::Flag && !physics->IsPhysicsBodyInactive())
+    else if (mContent.mKind == PickupKind::Flag)
     {
-        SettleFlag();
+        physics->SetPhysicsBodyContactMode(BodyTurns::None); // it falls upright, and stays where it lands
+        physics->SetRestitution(0);
     }
 }
 

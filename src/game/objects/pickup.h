@@ -109,7 +109,6 @@ private:
     bool UpdateTimes();
     bool IsTimed() const;
     void UpdateRest();
-    void SettleFlag();
 
     PickupContent mContent;
     Vector3 mSpawnPosition;
