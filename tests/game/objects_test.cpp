@@ -20,6 +20,8 @@
 #include "play/game_settings.h"
 #include "render/models/model_attachment.h"
 #include "world/blast_definition.h"
+#include "world/container_record.h"
+#include "world/model_object.h"
 
 #include <algorithm>
 #include <cmath>
@@ -174,6 +176,11 @@ TEST_F(Objects, RaysFindTheObjectOnceAndWhereItIs)
     Send(crate.GetId(), MessageId::Hide);
     EXPECT_FALSE(cast().HitSomething());
     Send(crate.GetId(), MessageId::Unhide);
+    EXPECT_TRUE(cast().HitSomething());
+
+    const SwitchScope looks(gIsSightTest);
+    EXPECT_FALSE(cast().HitSomething()) << "AIs see past loose things";
+    crate.mBlocksView = true;
     EXPECT_TRUE(cast().HitSomething());
 }
 

@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
+#include "world/model_object.h"
 
 namespace Kovra
 {
@@ -190,6 +191,13 @@ void PhysicsObjectClient::Update()
     {
         Rest();
     }
+}
+
+bool PhysicsObjectClient::RayTest(const RayQuery &query, RayHit &hit)
+{
+    const PhysicalObject *entity = gIsSightTest ? FindPhysicalObject(GetId()) : nullptr; // AIs are on the host
+    const bool isSeenThrough = entity && !static_cast<const PhysicsObject *>(entity)->mBlocksView;
+    return !isSeenThrough && PhysicalObjectClient::RayTest(query, hit);
 }
 
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)

@@ -41,6 +41,7 @@ public:
     void OnAbsenceChanged() override { mIsAnnounced = false; }
 
     ProbePasses mProbePasses;
+    bool mBlocksView = false; // else AIs see through it
 
 protected:
     void SetUpdated(bool isUpdated) override;
@@ -51,7 +52,6 @@ private:
     bool mIsAnnounced = false; // to its client halves
     bool mIsToldIdle = false;  // they know that it is at rest
     bool mFlagA = true;        // stored only
-    bool mBlocksView = false;
 };
 
 class PhysicsObjectClient : public PhysicalObjectClient
@@ -63,6 +63,7 @@ public:
     void OnSpawnFlags(u32 stateFlags) override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
+    bool RayTest(const RayQuery &query, RayHit &hit) override;
 
     ProbePasses mProbePasses;
 };
