@@ -1,8 +1,14 @@
 // A shooting range: what leaves the muzzle, and what it does.
 
+#include "game/moves/moves.h"
+#include "game/moves/player/player_object.h"
 #include "game/weapons/bullet_path.h"
+#include "game/weapons/model_emitter.h"
+#include "physics/physics_body.h"
+#include "physics/physics_world.h"
 #include "tests/game/character_fixture.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -181,5 +187,30 @@ TEST_F(Weapons, SpreadStaysWithinItsCone)
             EXPECT_NEAR(std::acos(Dot3(shot, aim)), 0.05f, 0.001f);
         }
     }
+}
+
+TEST_F(Weapons, EmptyCasesLieOnLifts)
+{
+    LoadBoxModel("Case");
+    ActorClient &player = *AddCharacter(kFirstPlayer).FindClient();
+    CreateLocalPlayer();
+    GiveToLocalPlayer(player);
+    static const EntityCollisionShape kFloor({{-2, 2}, {0, 0.2f}, {-2, 2}});
+    PhysicsComponent *lift = CreatePhysicsComponent(BodyKind::OwnerMoved);
+    lift->SetPhysicsComponentShapeFromBox(&kFloor);
+    lift->SetPhysicsBodyPosition({0, -3, 0});
+    {
+        ModelEmitter cases;
+        cases.SpawnFromEmitter(player.GetId(), HashName("Case"), 1, {0, -4, 0}, {}, {});
+        Play(1);
+        const Span<PhysicsBody *const> bodies = GetActiveBodies();
+        const auto isCase = [](const PhysicsBody *body) { return body->mKind == BodyKind::Free; };
+        PhysicsBody *const *thrown = std::find_if(bodies.begin(), bodies.end(), isCase);
+        ASSERT_NE(thrown, bodies.end());
+        EXPECT_NEAR((*thrown)->mPosition.y, -3.3f, 0.05f);
+    }
+    DestroyPhysicsBody(lift);
+    TakeFromLocalPlayer(player);
+    DestroyLocalPlayer();
 }
 }

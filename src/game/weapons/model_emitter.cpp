@@ -74,7 +74,6 @@ void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, 
         {
             entry.mBody->SetPhysicsBodyFilterWord(kPassedSurfaces);
             entry.mBody->SetPhysicsComponentShapeFromBox(mShape);
-            entry.mBody->SetPhysicsBodyFlag(BodyPassesOwnerMoved, true);
             entry.mBody->SetPhysicsBodyFlag(BodyPassesOthers, true);
             entry.mBody->SetPhysicsBodyFlag(BodyHasGravity, true);
             entry.mBody->SetPhysicsBodyFlag(BodyKeepsSurfaces, true);
