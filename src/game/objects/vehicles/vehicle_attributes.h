@@ -44,8 +44,8 @@ inline constexpr NameHash kShake = 0x06854F06;                           // came
 /// Additive clip for riders: 0 leans forward like a driver, 1 leans back, 0.5 changes nothing.
 inline constexpr NameHash kLeanClip = 0xC0590194;
 
-// Effects: while the engine runs, when it starts, and behind each rolling wheel.
-inline constexpr NameHash kExhaust = 0xCA63A771, kExhaustLocator = 0x408F4D85;
+// Effects: at up to two exhausts while the engine runs, there when it starts, and behind each rolling wheel.
+inline constexpr NameHash kExhausts[] = {0xCA63A771, 0xC5FEF4D0}, kExhaustLocators[] = {0x408F4D85, 0xCFBE3EC6};
 inline constexpr NameHash kStartPuff = 0xE97C8FAF;
 inline constexpr NameHash kDust = 0xA62FA13F;
 inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("WetGround"); // on this material

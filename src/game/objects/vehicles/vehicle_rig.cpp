@@ -27,7 +27,10 @@ VehicleRig::~VehicleRig()
             delete part;
         }
     }
-    StopEffect(mExhaust, false);
+    for (const EffectHandle exhaust : mExhausts)
+    {
+        StopEffect(exhaust, false);
+    }
     for (Trail &trail : mTrails)
     {
         StopEffect(trail.mHandle, false);
@@ -60,28 +63,32 @@ void VehicleRig::HangParts()
     }
 }
 
-void VehicleRig::UpdateExhaust()
+void VehicleRig::UpdateExhausts()
 {
     const Blueprint *blueprint = FindObjectBlueprint(mOwner);
     const bool isRunning = mOwner.GetDriveState() != DriveState::Stopped;
     const bool starts = isRunning && !mIsRunning;
     mIsRunning = isRunning;
-    ModelPlace pipe;
-    if (!isRunning ||
-        !mModel.FindModelLocator(GetBlueprintInt(blueprint, VehicleAttribute::kExhaustLocator, 0), pipe, true))
+    for (u32 i = 0; i < std::size(mExhausts); ++i)
     {
-        StopEffect(mExhaust, false);
-        mExhaust = kNoEffect;
-        return;
-    }
-    if (starts)
-    {
-        SpawnEffect(pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kStartPuff, 0));
-    }
-    if (!SetEffectTransform(mExhaust, pipe.mPosition, pipe.mOrientation))
-    {
-        mExhaust =
-            SpawnEffect(pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kExhaust, 0));
+        EffectHandle &exhaust = mExhausts[i];
+        const NameHash locator = GetBlueprintInt(blueprint, VehicleAttribute::kExhaustLocators[i], 0);
+        ModelPlace pipe;
+        if (!isRunning || locator == 0 || !mModel.FindModelLocator(locator, pipe, true))
+        {
+            StopEffect(exhaust, false);
+            exhaust = kNoEffect;
+            continue;
+        }
+        if (starts)
+        {
+            SpawnEffect(pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kStartPuff, 0));
+        }
+        if (!SetEffectTransform(exhaust, pipe.mPosition, pipe.mOrientation))
+        {
+            exhaust = SpawnEffect(
+                pipe.mPosition, pipe.mOrientation, GetBlueprintInt(blueprint, VehicleAttribute::kExhausts[i], 0));
+        }
     }
 }
 
@@ -116,7 +123,7 @@ void VehicleRig::UpdateTrail(u32 wheel)
 
 void VehicleRig::Update(f32)
 {
-    UpdateExhaust();
+    UpdateExhausts();
     for (u32 wheel = 0; wheel < VehicleSprings::kWheels; ++wheel)
     {
         UpdateTrail(wheel);

@@ -42,13 +42,13 @@ private:
         NameHash mEffect = 0;
     };
     void HangParts();
-    void UpdateExhaust();
+    void UpdateExhausts();
     void UpdateTrail(u32 wheel);
 
     static constexpr u32 kMostParts = 4;
     InstanceAttachment *mParts[kMostParts] = {}; // separate models attached to it: turret, hatch, weak parts
 
-    EffectHandle mExhaust = kNoEffect;
+    EffectHandle mExhausts[2] = {kNoEffect, kNoEffect};
     bool mIsRunning = false; // its engine
     Trail mTrails[VehicleSprings::kWheels];
 };
