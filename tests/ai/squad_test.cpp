@@ -58,6 +58,15 @@ protected:
         mSquad->ShareSquadSighting(record, mMembers[member]->GetId());
     }
 
+    /// As level logic asks for it.
+    void LeaveAlone(u32 member, const Actor &enemy)
+    {
+        EntityMessage *message =
+            CreateEntityMessage(MessageId::SetTargetFilter, TargetFilterPayload{1, 1, 0, enemy.GetId()});
+        EXPECT_TRUE(message && GetCharacterMind(*mMembers[member])->HandleMessage(*message));
+        ReleaseEntityMessage(message);
+    }
+
     void Step(f32 seconds = 0.1f)
     {
         ++gFrameTimer.mFrameCounter;
@@ -129,6 +138,24 @@ TEST_F(SquadTest, TellsOthersWhomOneHasSeen)
     Step();
     EXPECT_FALSE(mSquad->FindSquadTarget(enemy.GetId()));
     EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, kNoEntity);
+}
+
+/// Members hear of him each frame, as long as the squad remembers him.
+TEST_F(SquadTest, RemembersNoShotsOfWhomItLeavesAlone)
+{
+    AddMembers(2);
+    const Actor &enemy = AddEnemy({});
+    LeaveAlone(1, enemy);
+    PerceptionRecord shot;
+    shot.mEntity = enemy.GetId();
+    shot.mOrigin = PerceptionOrigin::Heard;
+    shot.mKind = StimulusKind::kShot;
+    mSquad->ShareSquadSighting(shot, mMembers[0]->GetId());
+    for (u32 frame = 0; frame < 10; ++frame)
+    {
+        Step();
+    }
+    EXPECT_TRUE(GetCharacterBrain(*mMembers[1])->GetStimulusSensor().GetRecords().IsEmpty());
 }
 
 /// Questions go to the character first, then to its mind, then to its squad.

@@ -84,6 +84,10 @@ static PerceptionRecord *Remember(CharacterPerceptionBrain &brain, const SquadRe
 
 void HearSquadReport(CharacterPerceptionBrain &brain, const SquadReport &report)
 {
+    if (brain.ExcludesEntity(report.mTarget))
+    {
+        return; // its ears wouldn't find the record again, and would take the same shot for a new one each frame
+    }
     const PerceptionRecord *known = brain.FindAnyRecord(report.mTarget);
     if (!known)
     {
