@@ -269,10 +269,10 @@ public:
         }
         mMoveRest -= step;
         mStanceRest -= step;
-        mHoldTime -= step;
+        mHoldTime = mind->GetCurrentTargetId() == mEngaged ? mHoldTime - step : 0;
         mFireRest -= step;
         NoteHits(*mind);
-        const EntityId target = ChooseTarget(*point, *mind);
+        const EntityId target = mEngaged = ChooseTarget(*point, *mind);
         Vector3 place;
         if (mIsMoving)
         {
@@ -528,7 +528,8 @@ private:
 
     bool mIsMoving = false;
     f32 mMoveRest = 0, mStanceRest = 0;  // seconds before he may change them again
-    f32 mHoldTime = 0;                   // seconds for which he goes on shooting at a target out of sight
+    EntityId mEngaged = kNoEntity;       // whom he shoots at
+    f32 mHoldTime = 0;                   // seconds for which he goes on shooting at him out of sight
     f32 mFireRest = 0;                   // seconds until he shoots again after an attack ended
     bool mWasNoticed = false;            // since he came here
     EntityId mWatched = kNoEntity;       // his target
