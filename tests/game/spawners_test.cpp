@@ -179,6 +179,11 @@ TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)
     Play(0.5f);
     EXPECT_EQ(controller.GetInPlayCount(), 0u);
     player.SetPosition({-5, 0, 0});
+    player.mLookDirection = {-1, 0, 0};
+    controller.mControllerFlags |= SpawnController::OnlyInView;
+    Play(0.5f);
+    EXPECT_EQ(controller.GetInPlayCount(), 0u);
+    AddCharacter(kFirstPlayer + 1, {-5, 0, 0}).mLookDirection = {1, 0, 0}; // his friend looks there
     Play(0.5f);
     EXPECT_EQ(controller.GetInPlayCount(), 1u) << "the first one still stands there";
 }

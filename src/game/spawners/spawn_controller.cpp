@@ -277,6 +277,11 @@ static bool IsTooEarlyFor(const SpawnPoint &point)
     return count >= most;
 }
 
+static bool FacesPoint(const Actor &player, const SpawnPoint &point)
+{
+    return Dot3(point.mPosition - player.GetPosition(), player.mLookDirection) > 0;
+}
+
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const
 {
     if (!point.CanSpawnHere(false) || !point.IsRested() || IsTooEarlyFor(point) ||
@@ -284,15 +289,22 @@ bool SpawnController::MayUsePoint(const SpawnPoint &point) const
     {
         return false;
     }
+    bool isInView = !(mControllerFlags & OnlyInView), hasPlayers = false;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
         const Actor *character = FindActor(player->GetCharacter());
-        if (character && character->GetHealth() > 0 && !MayUsePointNear(point, *character))
+        if (!character || character->GetHealth() <= 0)
+        {
+            continue;
+        }
+        if (!MayUsePointNear(point, *character))
         {
             return false;
         }
+        hasPlayers = true;
+        isInView |= FacesPoint(*character, point); // one player is enough: friends look in all directions
     }
-    return true;
+    return isInView || !hasPlayers;
 }
 
 /// Returns true if the player could see somebody who stands there.
@@ -317,18 +329,13 @@ static bool IsInSight(const Vector3 &place, const Actor &player)
 
 bool SpawnController::MayUsePointNear(const SpawnPoint &point, const Actor &player) const
 {
-    const Vector3 way = point.mPosition - player.GetPosition();
-    if (mControllerFlags & (OnlyInView | OnlyOutOfView))
+    if ((mControllerFlags & (OnlyInView | OnlyOutOfView)) == OnlyOutOfView && FacesPoint(player, point))
     {
-        const bool isInView = Dot3(way, player.mLookDirection) > 0;
-        if (isInView != ((mControllerFlags & OnlyInView) != 0))
-        {
-            return false;
-        }
+        return false;
     }
     if (mControllerFlags & ChecksDistance)
     {
-        const f32 distance = Length3(way);
+        const f32 distance = Length3(point.mPosition - player.GetPosition());
         if (distance < mMinimumDistance || distance > mMaximumDistance)
         {
             return false;
