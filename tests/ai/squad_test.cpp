@@ -158,6 +158,21 @@ TEST_F(SquadTest, RemembersNoShotsOfWhomItLeavesAlone)
     EXPECT_TRUE(GetCharacterBrain(*mMembers[1])->GetStimulusSensor().GetRecords().IsEmpty());
 }
 
+/// He was their target, and nobody else is near.
+TEST_F(SquadTest, LetsGoOfWhomItLeavesAlone)
+{
+    AddMembers(1);
+    const CharacterAiController &mind = *GetCharacterMind(*mMembers[0]);
+    const Actor &near = AddEnemy({0, 0, 10}), &far = AddEnemy({0, 0, 50});
+    See(0, near);
+    See(0, far);
+    Step(3);
+    ASSERT_EQ(mind.mMemory.mFallbackTarget, near.GetId());
+    LeaveAlone(0, near);
+    Step(3);
+    EXPECT_EQ(mind.mMemory.mFallbackTarget, far.GetId());
+}
+
 /// Questions go to the character first, then to its mind, then to its squad.
 TEST_F(SquadTest, TreesAskCharacters)
 {

@@ -87,10 +87,12 @@ void Squad::ChooseTarget(SquadMember &member)
     bool isBestPreferred = false;
     f32 bestDistance = 1e30f;
     DynamicArray<EntityId> players;
+    const auto isLeftAlone = [&](EntityId target)
+    { return (brain && brain->ExcludesEntity(target)) || IsLeftToOthers(actor, FindActor(target)); };
     for (const SquadTarget &target : mTargets)
     {
         const Actor *other = FindActor(target.mTarget);
-        if ((brain && brain->ExcludesEntity(target.mTarget)) || IsLeftToOthers(actor, other))
+        if (isLeftAlone(target.mTarget))
         {
             continue;
         }
@@ -109,8 +111,7 @@ void Squad::ChooseTarget(SquadMember &member)
     }
     const bool isFar = bestDistance > kWorthIt * kWorthIt;
     EntityId chosen = best ? best->mTarget : kNoEntity;
-    if (best && isFar && member.mTarget != kNoEntity && FindSquadTarget(member.mTarget) &&
-        !IsLeftToOthers(actor, FindActor(member.mTarget)))
+    if (best && isFar && member.mTarget != kNoEntity && FindSquadTarget(member.mTarget) && !isLeftAlone(member.mTarget))
     {
         chosen = member.mTarget;
     }
