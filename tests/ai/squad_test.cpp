@@ -173,6 +173,21 @@ TEST_F(SquadTest, LetsGoOfWhomItLeavesAlone)
     EXPECT_EQ(mind.mMemory.mFallbackTarget, far.GetId());
 }
 
+TEST_F(SquadTest, ForgetsWhomLevelLogicRemoves)
+{
+    AddMembers(2);
+    const Actor &enemy = AddEnemy({});
+    See(0, enemy);
+    Step();
+    EXPECT_TRUE(GetCharacterBrain(*mMembers[1])->FindAnyRecord(enemy.GetId()));
+    EntityMessage *message =
+        CreateEntityMessage(MessageId::RemoveTarget, RemoveTargetPayload{.mTarget = enemy.GetId()});
+    EXPECT_TRUE(message && mSquad->HandleMessage(*message));
+    ReleaseEntityMessage(message);
+    Step();
+    EXPECT_FALSE(GetCharacterBrain(*mMembers[1])->FindAnyRecord(enemy.GetId()));
+}
+
 /// Questions go to the character first, then to its mind, then to its squad.
 TEST_F(SquadTest, TreesAskCharacters)
 {

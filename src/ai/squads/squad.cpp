@@ -426,9 +426,14 @@ bool Squad::HandleMessage(const EntityMessage &message)
         PassToMembers(message, true);
         mTargets.TruncateArray(0);
         break;
+    case MessageId::RemoveTarget:
+        if (const auto *target = message.GetPayload<RemoveTargetPayload>())
+        {
+            ForgetTarget(CharacterPerceptionBrain::ResolvePlayerSlot(target->mTarget)); // or it would tell them again
+        }
+        [[fallthrough]];
     case MessageId::RestoreHealth:
     case MessageId::AddTarget:
-    case MessageId::RemoveTarget:
     case MessageId::SetTargetFilter:
     case MessageId::SetStance:
     case kFirstForMembers:
