@@ -91,8 +91,13 @@ TEST_F(ChangedCharacters, ThinkOnceTheyAreSwitchedOn)
 /// Level logic stores values on characters, and finds them again after a checkpoint.
 TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
 {
-    constexpr NameHash kFlag = 0xBD4D526F, kNumber = 0x693C99B5, kAmount = 0x6644D62F;
-    EXPECT_TRUE(mActor->SetProperty(kFlag, MakeBoolValue(true)));
+    constexpr NameHash kNumber = 0x693C99B5, kAmount = 0x6644D62F;
+    constexpr NameHash kSpawnerReady = 0x8547598C, kSpawnerFull = 0x35BA62A7; // set by the spawner that he belongs to
+    constexpr NameHash kFlags[] = {0xBD4D526F, kSpawnerReady, kSpawnerFull};
+    for (const NameHash flag : kFlags)
+    {
+        EXPECT_TRUE(mActor->SetProperty(flag, MakeBoolValue(true)));
+    }
     EXPECT_TRUE(mActor->SetProperty(kNumber, MakeValue(&TypedValue::AssignIntValue, 7)));
     EXPECT_TRUE(mActor->SetProperty(kAmount, MakeFloatValue(0.5f)));
     EXPECT_FALSE(mActor->SetProperty(kAmount, MakeBoolValue(true)));
@@ -101,10 +106,13 @@ TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
     MemoryStream stream(record.data(), u32(record.size()));
     again.Read(stream);
     TypedValue value;
-    bool flag = false;
     i32 number = 0;
     f32 amount = 0;
-    EXPECT_TRUE(again.GetProperty(kFlag, value, nullptr) && value.GetBoolValue(flag) && flag);
+    for (const NameHash flag : kFlags)
+    {
+        bool isSet = false;
+        EXPECT_TRUE(again.GetProperty(flag, value, nullptr) && value.GetBoolValue(isSet) && isSet);
+    }
     EXPECT_TRUE(again.GetProperty(kNumber, value, nullptr) && value.GetIntValue(number));
     EXPECT_TRUE(again.GetProperty(kAmount, value, nullptr) && value.GetFloatValue(amount));
     EXPECT_EQ(number, 7);

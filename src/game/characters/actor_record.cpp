@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 6;
+static constexpr u32 kVersion = 7;
 
 static void TransferFlags(RecordFields &fields, const ActorFlags &flags, const DownedState &downed)
 {
@@ -75,6 +75,7 @@ void Actor::TransferFields(RecordFields &fields) const
         const f32 time = fields.Value(std::max(timeLeft, 0.0f));
         fields.IsReading() ? fields.Edit(*this).Heal(health, time) : void();
     }
+    fields.If(version >= 7, mFlags.mIsSpawnerReady, mFlags.mIsSpawnerFull);
     if (!fields.IsReading())
     {
         return WriteInventory(fields, *this, mItems);
