@@ -8,6 +8,7 @@
 #include "core/streams/record_fields.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/physics_object.h"
+#include "physics/nearby_bodies.h"
 #include "tests/ai/character_mind_fixture.h"
 
 namespace Kovra
@@ -214,6 +215,35 @@ TEST_F(LedCharacters, StandStillWhileTheyDoSomethingElse)
     mMind->ClearTaskStack();
     ClearBehaviourTrees();
     StopNavigation();
+}
+
+/// Others can walk through them on ways that allow it, also after a checkpoint.
+TEST_F(LedCharacters, LetOthersPass)
+{
+    const GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
+    GuidanceNode &start = AddNode({}, nullptr);
+    const EntityId way = AddWay(start, goal);
+    GetGuidanceSplines().FindClassInstance(way)->mGuideFlags = 0;
+    start.SetNodeLinks({&way, 1});
+    const auto isInTheWay = []
+    {
+        DynamicArray<NearbyBody> bodies;
+        CollectNearbyBodies(bodies, {{-20, 20}, {-20, 20}, {-20, 20}}, ~0u);
+        return !bodies.IsEmpty();
+    };
+    EXPECT_TRUE(isInTheWay());
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
+    mMind->Think(0.1f);
+    ASSERT_EQ(GetPlace(), way);
+    EXPECT_FALSE(isInTheWay());
+
+    MemoryStream checkpoint;
+    WriteRecord(checkpoint, *mMind);
+    mMind->GetHost().SetBodyEnabled(true); // as that of a new character
+    checkpoint.SetPosition(0);
+    ReadRecord(checkpoint, *mMind);
+    mMind->Think(0.1f);
+    EXPECT_FALSE(isInTheWay());
 }
 
 TEST_F(LedCharacters, ThingsAreLedToo)

@@ -43,6 +43,12 @@ public:
     TaskStatus GetStatus() override { return TaskStatus::MustRun; }
 
 protected:
+    /// Returns the node or attractor that the agent is at or called to. Null if it is gone.
+    const GuidanceNode *FindNode()
+    {
+        const GuidanceTask *guidance = FindGuidance();
+        return guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+    }
     void Play(i32 animTemplate, bool flag, const Vector3 &point = kNowhere, const Quaternion &rotation = {})
     {
         if (animTemplate != -1)
@@ -135,9 +141,7 @@ public:
     bool Start() override
     {
         StartTask(*this);
-        const GuidanceTask *guidance = FindGuidance();
-        const GuidanceNode *node =
-            guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+        const GuidanceNode *node = FindNode();
         if (!node)
         {
             return FailStep();
@@ -154,6 +158,15 @@ public:
         return true;
     }
 
+    /// Restores after loading whether others can pass, as the body's own record doesn't store it.
+    void OnFrame() override
+    {
+        if (const GuidanceNode *node = mIsActing ? FindNode() : nullptr)
+        {
+            GetController().GetHost().SetBodyEnabled(node->KeepsOthersApart());
+        }
+    }
+
     void Stop() override
     {
         EndAnimation();
@@ -168,9 +181,7 @@ public:
         {
             return;
         }
-        const GuidanceTask *guidance = FindGuidance();
-        const GuidanceNode *node =
-            guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+        const GuidanceNode *node = FindNode();
         if (!node)
         {
             FailStep();
@@ -448,6 +459,15 @@ public:
         return !isTimed || (mDuration > 0 && mDuration < 1e30f) || FailStep();
     }
 
+    /// Restores after loading whether others can pass, as the body's own record doesn't store it.
+    void OnFrame() override
+    {
+        if (const GuidanceSpline *spline = HasFlag(Running) ? FindSpline() : nullptr)
+        {
+            GetController().GetHost().SetBodyEnabled(spline->mGuideFlags & GuidanceSpline::KeepsOthersApart);
+        }
+    }
+
     void Stop() override
     {
         Leave();
@@ -651,13 +671,13 @@ public:
     bool Start() override
     {
         StartTask(*this);
-        const GuidanceNode *attractor = FindAttractor();
+        const GuidanceNode *attractor = FindNode();
         return attractor ? WalkTo(*attractor) : FailStep();
     }
 
     void Think(f32) override
     {
-        const GuidanceNode *attractor = FindAttractor();
+        const GuidanceNode *attractor = FindNode();
         if (HasFlag(Done) || HasFlag(Failed))
         {
             return;
@@ -671,13 +691,6 @@ public:
             RemoveChildTaskOfType(*this, FollowPathTask::kType);
             SetTaskDone(*this);
         }
-    }
-
-private:
-    const GuidanceNode *FindAttractor()
-    {
-        const GuidanceTask *guidance = FindGuidance();
-        return guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
     }
 };
 }
