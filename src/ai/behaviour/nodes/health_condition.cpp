@@ -15,7 +15,7 @@ struct HealthConditionNode final : NodeWithFields<ConditionNode, kId>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32) const override { fields(mTest, mLow, mHigh); }
 
-    u32 mTest = 0;              // 0: below mLow, 1: between, 2: above mHigh
+    u32 mTest = 0;              // 0: below mLow, 1: between, 2: above mLow
     f32 mLow = 50, mHigh = 100; // percent
 };
 
