@@ -188,6 +188,34 @@ TEST_F(BehaviourTasks, ClosingPartRunsWhateverHappened)
     }
 }
 
+TEST_F(BehaviourTasks, WeightsHoldForNodesBelowNotes)
+{
+    constexpr u32 kNote = 116, kNoteId = 2, kOtherId = 4;
+    auto *never = new LeafNode(1, true);
+    auto *always = new LeafNode(1, true);
+    BehaviourNode *root = MakeBranch(702, {MakeBranch(kNote, {never}), always});
+    MemoryStream body, weighted;
+    root->Save(body);
+    weighted.Write(body.GetData().mCount - 4, body.GetData().mData); // without the number of weights
+    WriteStreamU32(weighted, 2);
+    for (const u32 id : {kNoteId, kOtherId})
+    {
+        WriteStreamU32(weighted, id);
+        WriteRecord(weighted, NodeParameter(MakeFloatValue(id == kNoteId ? 0 : 1)));
+    }
+    weighted.SetPosition(0);
+    root->Load(weighted);
+    ASSERT_FALSE(weighted.HasFailed());
+    Register(1, root);
+    ASSERT_TRUE(mController.PushTreeById(1, true));
+    for (u32 i = 0; i < 20; ++i)
+    {
+        mController.GetTaskStackTop()->Tick(1);
+    }
+    EXPECT_EQ(never->mStarts, 0u);
+    EXPECT_GT(always->mStarts, 10u);
+}
+
 TEST_F(BehaviourTasks, TheFirstBranchThatHoldsIsRun)
 {
     for (const bool isFirst : {false, true})

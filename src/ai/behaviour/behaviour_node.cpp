@@ -14,6 +14,15 @@ BehaviourNode &GetEmptyNode()
     return sEmpty;
 }
 
+const BehaviourNode *FindNodeWithTask(const BehaviourNode *node)
+{
+    while (node && node->mIsEnabled && node->SkipAtBuild())
+    {
+        node = node->mFirstChild;
+    }
+    return node && node->mIsEnabled ? node : nullptr;
+}
+
 BehaviourNode::~BehaviourNode()
 {
     while (BehaviourNode *child = mFirstChild)

@@ -71,6 +71,9 @@ protected:
     BehaviourNode(u32 classId, u32 taskType) : mClassId(classId), mTaskType(taskType) {}
 };
 
+/// Returns the node that a task is made from: this one, or the one below if this is a note. Null if it is disabled.
+const BehaviourNode *FindNodeWithTask(const BehaviourNode *node);
+
 /// Returns a node without fields and with id 0, for tasks whose own node can't be found.
 BehaviourNode &GetEmptyNode();
 

@@ -126,11 +126,8 @@ void AiController::FreeTask(BehaviourTask *task)
 
 BehaviourTask *AiController::BuildTaskTree(const BehaviourNode *node, u32 treeId, bool &ok)
 {
-    while (node && node->mIsEnabled && node->SkipAtBuild())
-    {
-        node = node->mFirstChild;
-    }
-    if (!ok || !node || !node->mIsEnabled)
+    node = FindNodeWithTask(node);
+    if (!ok || !node)
     {
         return nullptr;
     }

@@ -351,25 +351,6 @@ BehaviourTask *FindChildTaskOfType(BehaviourTask &task, u32 type, bool deep)
     return nullptr;
 }
 
-BehaviourTask *FindChildTaskByNodeId(BehaviourTask &task, u32 nodeId)
-{
-    for (BehaviourTask *child = task.mFirstChild; child; child = child->mNextSibling)
-    {
-        if (child->GetNodeId() == nodeId)
-        {
-            return child;
-        }
-    }
-    for (BehaviourTask *child = task.mFirstChild; child; child = child->mNextSibling)
-    {
-        if (BehaviourTask *found = FindChildTaskByNodeId(*child, nodeId))
-        {
-            return found;
-        }
-    }
-    return nullptr;
-}
-
 u32 CountChildTasks(const BehaviourTask &task, bool isDirect)
 {
     u32 count = 0;

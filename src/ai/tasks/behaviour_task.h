@@ -163,7 +163,6 @@ bool RemoveChildTaskOfType(BehaviourTask &parent, u32 type);
 void FreeChildTasks(BehaviourTask &task);
 
 BehaviourTask *FindChildTaskOfType(BehaviourTask &task, u32 type, bool deep);
-BehaviourTask *FindChildTaskByNodeId(BehaviourTask &task, u32 nodeId);
 /// isDirect: without the tasks further down.
 u32 CountChildTasks(const BehaviourTask &task, bool isDirect);
 

@@ -39,6 +39,24 @@ void CompositeTask::Tick(f32 step)
     }
 }
 
+u32 CompositeTask::GetChildNodeId(const BehaviourTask &child)
+{
+    const BehaviourTask *task = mFirstChild;
+    for (const BehaviourNode *node = GetDefinition().mFirstChild; node && task; node = node->mNextSibling)
+    {
+        if (!FindNodeWithTask(node))
+        {
+            continue;
+        }
+        if (task == &child)
+        {
+            return node->mNodeId;
+        }
+        task = task->mNextSibling;
+    }
+    return 0;
+}
+
 void CompositeTask::ResetOutcome()
 {
     mHasFailure = mHasSuccess = false;

@@ -21,6 +21,9 @@ protected:
     virtual bool EndsWithLastChild() const { return true; }
     virtual void EndComposite() { SetTaskDone(*this); }
 
+    /// Returns the id of the child node that the child was made for. Not every task knows its own node, and one below a
+    /// note has another.
+    u32 GetChildNodeId(const BehaviourTask &child);
     void ResetOutcome();
     /// Stops a child that has ended or refused to start. This task may end with it.
     void FinishChild(BehaviourTask &child);

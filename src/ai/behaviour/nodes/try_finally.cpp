@@ -81,7 +81,12 @@ private:
     {
         const auto *node = GetNode<TryFinallyComposite>();
         const u32 id = node && phase < kPhaseCount ? node->mChildren[phase] : 0;
-        return id ? FindChildTaskByNodeId(*this, id) : nullptr;
+        BehaviourTask *child = id ? mFirstChild : nullptr;
+        while (child && GetChildNodeId(*child) != id)
+        {
+            child = child->mNextSibling;
+        }
+        return child;
     }
 
     /// Returns true if the child has ended or may be cut short.

@@ -110,7 +110,7 @@ private:
     bool GetWeight(const BehaviourTask &child, f32 &outWeight)
     {
         const auto *node = GetNode<WeightedRandomComposite>();
-        const NodeParameter *weight = node ? node->FindWeight(child.GetNodeId()) : nullptr;
+        const NodeParameter *weight = node ? node->FindWeight(GetChildNodeId(child)) : nullptr;
         return weight && EvaluateFloat(*weight, *this, outWeight) && outWeight >= 0;
     }
 
