@@ -101,6 +101,7 @@ TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
     EXPECT_TRUE(mActor->SetProperty(kNumber, MakeValue(&TypedValue::AssignIntValue, 7)));
     EXPECT_TRUE(mActor->SetProperty(kAmount, MakeFloatValue(0.5f)));
     EXPECT_FALSE(mActor->SetProperty(kAmount, MakeBoolValue(true)));
+    mActor->mFlags.mKeepsToAnchor = true; // as a tree has told him
     Actor again(kNoEntity);
     const std::vector<u8> record = Save(*mActor);
     MemoryStream stream(record.data(), u32(record.size()));
@@ -117,5 +118,6 @@ TEST_F(ChangedCharacters, KeepWhatIsNotedAboutThem)
     EXPECT_TRUE(again.GetProperty(kAmount, value, nullptr) && value.GetFloatValue(amount));
     EXPECT_EQ(number, 7);
     EXPECT_EQ(amount, 0.5f);
+    EXPECT_TRUE(again.mFlags.mKeepsToAnchor);
 }
 }

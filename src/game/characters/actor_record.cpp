@@ -75,7 +75,7 @@ void Actor::TransferFields(RecordFields &fields) const
         const f32 time = fields.Value(std::max(timeLeft, 0.0f));
         fields.IsReading() ? fields.Edit(*this).Heal(health, time) : void();
     }
-    fields.If(version >= 7, mFlags.mIsSpawnerReady, mFlags.mIsSpawnerFull);
+    fields.If(version >= 7, mFlags.mIsSpawnerReady, mFlags.mIsSpawnerFull, mFlags.mKeepsToAnchor);
     if (!fields.IsReading())
     {
         return WriteInventory(fields, *this, mItems);

@@ -94,7 +94,7 @@ public:
 
 using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
 
-/// Keeps the character within its anchor area. Never ends by itself: a task that runs in parallel ends it.
+/// Keeps the character within its anchor area, from now on. Never ends by itself: a task that runs in parallel ends it.
 class SetHostFlagTask final : public TaskWithState<ActionTask, 1023>
 {
 public:
@@ -113,16 +113,6 @@ public:
             EndTask(*this, false);
         }
         return actor != nullptr;
-    }
-
-    /// Sets the flag again after loading, as the body's record doesn't store it.
-    void OnFrame() override
-    {
-        Actor *actor = HasFlag(Running) ? GetControlledActor(GetController()) : nullptr;
-        if (actor)
-        {
-            actor->mFlags.mKeepsToAnchor = true;
-        }
     }
 };
 
