@@ -261,6 +261,30 @@ TEST_F(Spawners, RecordsAreReadAndWrittenAgain)
     ExpectSameAgain(controller);
 }
 
+TEST_F(Spawners, TheNextInTurnComesAlsoAfterACheckpoint)
+{
+    AddPoint(kFirstPoint, {5, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 4});
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = kLimping, .mBlueprintCategory = kActorCategory});
+    controller.mTemplateChooser.SetKind(SpawnChooser::InTurn);
+    for (const NameHash whom : {kDrudge, kLimping, kDrudge, kLimping})
+    {
+        const std::vector<u8> record = SaveSpawner(controller);
+        MemoryStream stream(record.data(), u32(record.size()));
+        controller.mTemplateChooser = {}; // as that of a new controller
+        controller.Read(stream);
+        Play(0.2f);
+        const Actor *last = nullptr;
+        for (const Actor *actor : GetActors())
+        {
+            last = actor->GetHealth() > 0 ? actor : last;
+        }
+        ASSERT_TRUE(last);
+        EXPECT_EQ(last->mBlueprintName, whom);
+        KillOne();
+    }
+}
+
 TEST_F(Spawners, ChoosersGiveWhatTheyPromise)
 {
     const f32 weights[] = {1, 0, 3, 1};

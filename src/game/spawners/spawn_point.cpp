@@ -320,6 +320,7 @@ void SpawnPoint::TransferPlainFields(RecordFields &fields) const
     if (fields.IsReading())
     {
         fields.Edit(mChooser).SetKind(kind);
+        fields.Edit(mChooser).SetTurn(mSpawnedTotal);
     }
 }
 

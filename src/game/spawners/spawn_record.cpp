@@ -45,6 +45,7 @@ void SpawnController::TransferPlainFields(RecordFields &fields) const
     {
         SpawnController &controller = fields.Edit(*this);
         controller.mTemplateChooser.SetKind(kind);
+        controller.mTemplateChooser.SetTurn(mSpawnedTotal);
         controller.mPointChooser.SetKind(pointKind);
         controller.SetUpdateListExcluded((mControllerFlags & OnlyOnRequest) != 0);
     }

@@ -135,7 +135,7 @@ i32 SpawnChooser::ChooseInTurn(Span<const f32> weights)
 {
     for (u32 i = 0; i < weights.mCount; ++i)
     {
-        const u32 index = mNext < weights.mCount ? mNext : 0;
+        const u32 index = mNext % weights.mCount;
         mNext = index + 1;
         if (weights[index] > 0)
         {

@@ -60,6 +60,8 @@ public:
 
     u32 GetKind() const { return mKind; }
     void SetKind(u32 kind);
+    /// Continues InTurn as after so many choices, for checkpoints.
+    void SetTurn(i32 choices) { mNext = choices > 0 ? u32(choices) : 0; }
     /// Returns an index, or -1 if no weight is above 0 or the kind is unknown.
     i32 Choose(Span<const f32> weights);
     /// Chooses one of the templates. Only ByWeight uses their weights.
