@@ -1,3 +1,6 @@
+#include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_store.h"
@@ -502,6 +505,51 @@ TEST(RouteSettings, AreReadAsTheyWereWritten)
         delete copy;
     }
     EXPECT_EQ(CreateRouteSettings(static_cast<RouteSettingsKind>(1003)), nullptr);
+}
+
+/// The game may be saved while a path is still being searched.
+TEST_F(Navigation, WalksBeginAfterACheckpointToo)
+{
+    constexpr u32 kWalk = 107, kTree = 1;
+    struct Goal final : FieldSource
+    {
+        void Set(NodeParameter &field) override
+        {
+            field = mIsSet ? field : NodeParameter(MakeVector3Value({19, 0, 19}));
+            mIsSet = true;
+        }
+        void Set(f32 &) override {}
+        void Set(u32 &) override {}
+        void Set(bool &) override {}
+        bool mIsSet = false;
+    } goal;
+    MemoryStream nothing, checkpoint;
+    NodeFields fields(nothing, goal);
+    auto *tree = new BehaviourTree;
+    tree->mTreeId = kTree;
+    tree->mRoot = CreateBehaviourNode(kWalk, kWalk);
+    tree->mRoot->TransferFields(fields, tree->mRoot->GetBodyVersion());
+    ASSERT_TRUE(RegisterBehaviourTree(tree));
+    MakeField();
+    FakeHost host;
+    AiController controller(host);
+    ASSERT_TRUE(controller.PushTreeById(kTree, true));
+    ASSERT_EQ(GetWaitingRouteCount(), 1u);
+    WriteRecord(checkpoint, controller);
+    checkpoint.SetPosition(0);
+    ReadRecord(checkpoint, controller);
+    BehaviourTask *walk = controller.GetTaskStackTop();
+    ASSERT_TRUE(walk);
+    FrameTaskTree(*walk);
+    for (u32 i = 0; i < 5; ++i)
+    {
+        UpdateNavigation();
+        ThinkTaskTree(*walk, 0.1f);
+    }
+    EXPECT_FALSE(walk->HasFlag(BehaviourTask::Done));
+    EXPECT_GT(Length3(host.mVelocity), 0);
+    controller.ClearTaskStack();
+    ClearBehaviourTrees();
 }
 
 /// Something large comes along, or down.

@@ -71,6 +71,16 @@ public:
         return true;
     }
 
+    /// Plans its path again after loading, as searches aren't saved.
+    void OnFrame() override
+    {
+        if (HasFlag(Running) && !HasFlag(Done) && !mIsFollowing)
+        {
+            RemoveChildTaskOfType(*this, FollowPathTask::kType);
+            Start();
+        }
+    }
+
     void Think(f32) override
     {
         FollowPathTask *path = FindPathTask(*this);
