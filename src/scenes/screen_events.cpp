@@ -60,19 +60,21 @@ void RepeatSectionEvent::Trigger()
     const DynamicArray<CutsceneEvent *> &events = mScene.mEvents;
     const bool hasFirst = mFirstEvent >= 0 && u32(mFirstEvent) < events.GetCount();
     const f32 length = hasFirst ? std::max(mTime - events[u32(mFirstEvent)]->mTime, 0.0f) : mLength;
-    if (length <= 0)
+    const f32 now = mScene.GetTime();
+    const bool isSceneOver =
+        mScene.mDuration > 0 && now >= mScene.mDuration; // if skipped, the rest still has to happen
+    if (length <= 0 || isSceneOver)
     {
         return;
     }
     // The next end after now, as many rounds later as have passed.
-    const f32 now = mScene.GetTime();
     f32 end = mTime + length * std::rint((now - mTime) / length);
     end += now >= end ? length : 0;
     for (CutsceneEvent *event : events)
     {
         const bool isMeant =
             mTargetName.IsEmpty() || HashName(event->mTargetName.GetText()) == HashName(mTargetName.GetText());
-        if (isMeant && event->mTime >= mTime - length && event->mTime <= mTime)
+        if (isMeant && event->mTime >= mTime - length)
         {
             event->Postpone(end + event->mTime - mTime);
         }

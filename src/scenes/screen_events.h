@@ -38,7 +38,8 @@ protected:
     void Trigger() override;
 };
 
-/// Repeats a section of the scene again and again: since another event, or the last seconds.
+/// Repeats a section of the scene: since another event, or the last seconds. Everything after it waits until the level
+/// switches this event's track off.
 class RepeatSectionEvent final : public EventOfKind<5>
 {
 public:

@@ -133,6 +133,40 @@ TEST(Cutscene, CarriesItemsOfEachKind)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Cutscene, WaitsInARepeatedSectionUntilItsTrackIsOff)
+{
+    GameDriver game(kQuick);
+    CutsceneObject made("Waits");
+    made.mDuration = 20;
+    auto &repeat = made.AddEvent<RepeatSectionEvent>(2);
+    repeat.mLength = 1;
+    repeat.mTrack = 1;
+    auto &after = made.AddEvent<SetConsoleVariableEvent>(2.5f);
+    after.mVariable.SetBindingName("Render.Enable.Fog");
+    after.mValue.AssignText("0");
+    CutsceneObject *scene = Load(game, made);
+    ASSERT_TRUE(scene);
+    scene->Start(false);
+    const auto isFogOnAt = [&](f32 time)
+    {
+        while (scene->GetTime() < time)
+        {
+            scene->Update(1.0f / 60);
+        }
+        return IsRenderFeatureOn(RenderFeature::Fog);
+    };
+    EXPECT_TRUE(isFogOnAt(4.9f));
+    scene->mTrackMask = 0;
+    EXPECT_TRUE(isFogOnAt(5.4f));
+    EXPECT_FALSE(isFogOnAt(5.6f));
+
+    scene->mTrackMask = ~0u;
+    scene->Start(false);
+    EXPECT_TRUE(isFogOnAt(4));
+    scene->Seek(made.mDuration); // as if skipped
+    EXPECT_FALSE(IsRenderFeatureOn(RenderFeature::Fog));
+}
+
 TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
 {
     GameDriver game(kQuick);
