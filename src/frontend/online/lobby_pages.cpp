@@ -691,29 +691,44 @@ static bool IsInitialised()
 }
 
 #define LOBBY(name) u"Frontend.Lobby." name
+#define VISIBLE_IF(condition) "Visibility function to return true if " condition "."
 
 static void RegisterPlayerList()
 {
-    RegisterUnsignedCommand(LOBBY("TemplateLookup"), ForPlace<IsHeader>);
+    RegisterUnsignedCommand(
+        LOBBY("TemplateLookup"), ForPlace<IsHeader>, "Return the entry to use for each lobby player list index.");
     RegisterUnsignedCommand(u"FrontEnd.PlayerList.GetSelectedEntry", SelectRow);
-    RegisterUnsignedCommand(LOBBY("DoPlayerListAction"),
-                            [](i32 row, bool noArgument) { return noArgument || ToggleMuteOf(row); });
-    RegisterUnsignedCommand(LOBBY("Pop.TeamName"), PrintTeamOfRow);
-    RegisterUnsignedCommand(LOBBY("Pop.PlayerDetails"), PrintPlayer);
-    RegisterUnsignedCommand(LOBBY("Vis.TeamIsLocal"), ForPlace<IsOwnTeam>);
-    RegisterUnsignedCommand(LOBBY("Vis.TeamIsRemote"), ForPlace<IsNoOwnTeam>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInSlot"), ForPlace<HasPlayer>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsNoPlayerInSlot"), ForPlace<IsFree>);
-    RegisterUnsignedCommand(LOBBY("Vis.PlayerReady"), ForPlayer<IsMemberReady>);
-    RegisterUnsignedCommand(LOBBY("Vis.PlayerNotReady"), ForPlayer<IsNotReady>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsMicAttached"), ForPlayer<HasMicrophone>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerTalking"), ForPlayer<IsTalking>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerMuted"), ForPlayer<IsMuted>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerInGame"), ForPlayer<IsInGame>);
-    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerAFriend"), ForPlayer<IsMemberFriend>);
-    RegisterUnsignedCommand(LOBBY("Cmd.TogglePlayerMute"),
-                            [](i32, bool noArgument) { return noArgument || ToggleMuteOf(sSelectedRow); });
-    RegisterUnsignedCommand(LOBBY("GetPlayerName"), PrintNameOfMember);
+    RegisterUnsignedCommand(
+        LOBBY("DoPlayerListAction"),
+        [](i32 row, bool noArgument) { return noArgument || ToggleMuteOf(row); },
+        "Trigger selected player list action.");
+    RegisterUnsignedCommand(LOBBY("Pop.TeamName"), PrintTeamOfRow, "Populate lobby listbox with team name.");
+    RegisterUnsignedCommand(
+        LOBBY("Pop.PlayerDetails"), PrintPlayer, "Populate lobby listbox with players name and stats.");
+    RegisterUnsignedCommand(LOBBY("Vis.TeamIsLocal"), ForPlace<IsOwnTeam>, VISIBLE_IF("team is local players team"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.TeamIsRemote"), ForPlace<IsNoOwnTeam>, VISIBLE_IF("team is not local players team"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsPlayerInSlot"), ForPlace<HasPlayer>, VISIBLE_IF("a players is in the index slot"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsNoPlayerInSlot"), ForPlace<IsFree>, VISIBLE_IF("no player is in the index slot"));
+    RegisterUnsignedCommand(LOBBY("Vis.PlayerReady"), ForPlayer<IsMemberReady>, VISIBLE_IF("player is ready"));
+    RegisterUnsignedCommand(LOBBY("Vis.PlayerNotReady"), ForPlayer<IsNotReady>, VISIBLE_IF("player is not ready"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsMicAttached"), ForPlayer<HasMicrophone>, VISIBLE_IF("players mic is attached"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsPlayerTalking"), ForPlayer<IsTalking>, VISIBLE_IF("player is talking is attached"));
+    RegisterUnsignedCommand(LOBBY("Vis.IsPlayerMuted"), ForPlayer<IsMuted>, VISIBLE_IF("player is muted is attached"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsPlayerInGame"), ForPlayer<IsInGame>, VISIBLE_IF("player is in game is attached"));
+    RegisterUnsignedCommand(
+        LOBBY("Vis.IsPlayerAFriend"), ForPlayer<IsMemberFriend>, VISIBLE_IF("player is a friend is attached"));
+    RegisterUnsignedCommand(
+        LOBBY("Cmd.TogglePlayerMute"),
+        [](i32, bool noArgument) { return noArgument || ToggleMuteOf(sSelectedRow); },
+        "Command console function to toggle player mute status");
+    RegisterUnsignedCommand(
+        LOBBY("GetPlayerName"), PrintNameOfMember, "Project version of GetPlayerName, updating always");
     RegisterUnsignedCommand(LOBBY("GetPlayerSlot"), PrintRoleName, "Populate list box with player slot")
         ->mNeedsArgument = true;
     RegisterUnsignedCommand(LOBBY("GetPlayerRole"), PrintRole, "Returns player role, Sniper=0, Spotter=1")
@@ -753,7 +768,8 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("IsInitalised"), Answer<IsInitialised>);
     RegisterCommand(
         LOBBY("LeaveGameLobby"), [] { return true; }, "Called when backing out of a lobby menu.");
-    RegisterCommand(LOBBY("Initialise"), [] { return InitLobbyController(); });
+    RegisterCommand(
+        LOBBY("Initialise"), [] { return InitLobbyController(); }, "Called to initialise the lobby menus.");
     RegisterCommand(LOBBY("Shutdown"), RunAction<ShutdownLobbyController>);
     RegisterTextCommand(LOBBY("ShutdownAndOnBackCutscene"),
                         ShutdownAndMoveCamera,
@@ -764,8 +780,8 @@ void RegisterLobbyPages()
     RegisterIntVariable(LOBBY("PlayerCharacter2"), &sCharacters[1], 0, 3)->mChanged = &sIsCharacterNew;
     RegisterIntVariable(LOBBY("PlayerCharacter3"), &sCharacters[2], 0, 3)->mChanged = &sIsCharacterNew;
     RegisterIntVariable(LOBBY("PlayerCharacter4"), &sCharacters[3], 0, 3)->mChanged = &sIsCharacterNew;
-    RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>);
-    RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>);
+    RegisterCommand(LOBBY("UpdateLobby"), RunAction<UpdateLobbyPage>, "Called when in the lobby menu.");
+    RegisterCommand(LOBBY("LeaveLobby"), RunAction<CloseLobbyPage>, "Called when leaving a lobby menu.");
     RegisterCommand(LOBBY("CreateGame"), CreateGame, "Create Lobby from hosts settings.");
     RegisterCommand(LOBBY("IsReady"), Answer<IsReady>);
     RegisterCommand(LOBBY("ToggleReady"), RunAction<ToggleReady>);
@@ -777,8 +793,10 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("OnBackKeypress"), RunAction<AskToLeaveLobby>);
     RegisterCommand(LOBBY("IsMatchLaunching"), Answer<IsLaunching>);
     RegisterUnsignedCommand(LOBBY("PopulateCountdownTime"), PrintCountdown);
-    RegisterCommand(LOBBY("CanSelectRole"), Answer<[] { return true; }>);
-    RegisterCommand(LOBBY("InvalidRoleSelection"), Answer<HasInvalidRoles>);
+    RegisterCommand(LOBBY("CanSelectRole"), Answer<[] { return true; }>, "Return if player can select role.");
+    RegisterCommand(LOBBY("InvalidRoleSelection"),
+                    Answer<HasInvalidRoles>,
+                    "Return if both players have selected the same role, which is invalid");
     RegisterUnsignedCommand(LOBBY("JoinTeam"), JoinTeam);
     RegisterCommand(LOBBY("ChangeTeam"), RunAction<ChangeTeam>);
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
@@ -793,4 +811,5 @@ void RegisterLobbyPages()
     RegisterRawTextCommand(u"Voice.UnMute", MuteByName<false>, "Clear a player mute status");
 }
 #undef LOBBY
+#undef VISIBLE_IF
 }

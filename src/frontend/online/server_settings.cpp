@@ -620,7 +620,9 @@ void RegisterServerSettings()
     RegisterBoolVariable(SERVER("IsTagHarvestSelected"), &sPage.mShowsTagRules);
     RegisterBoolVariable(SERVER("IsKTFSelected"), &sPage.mShowsFlagRules);
     RegisterBoolVariable(SERVER("IsDominationSelected"), &sPage.mShowsDominationRules);
-    RegisterCommand(SERVER("Init"), RunAction<OpenSettings>);
+    RegisterCommand(SERVER("Init"),
+                    RunAction<OpenSettings>,
+                    "Initialise settings for lobby creation and altering existing lobby settings.");
     RegisterCommand(SERVER("Update"), RunAction<UpdateSettings>);
     RegisterCommand(SERVER("DeInit"), [] { return true; });
     RegisterCommand(SERVER("Accept"), [] { return true; });

@@ -133,11 +133,11 @@ static bool PrintTeamName(i32 row, bool noArgument)
 
 using RowFunction = bool (*)(i32, bool);
 
-static void Register(const char16_t *format, u32 number, RowFunction function)
+static void Register(const char16_t *format, u32 number, RowFunction function, const char *help = nullptr)
 {
     char16_t name[64];
     FormatWideString(name, std::size(name), format, number);
-    RegisterUnsignedCommand(name, function);
+    RegisterUnsignedCommand(name, function, help);
 }
 
 template <u32 kTeam>
@@ -145,10 +145,20 @@ static void RegisterTeam()
 {
     constexpr u32 kFromOne = kTeam + 1;
     Register(u"Frontend.Lobby.Team%u.GetTeamName", kFromOne, PrintTeamName<kTeam>);
-    Register(u"Frontend.Lobby.Team%u.GetPlayerName", kFromOne, ForMember<kTeam, PrintName>);
-    Register(u"Frontend.Lobby.Team%u.GetPlayerLatency", kFromOne, ForMember<kTeam, PrintPing>);
-    Register(u"Frontend.Lobby.Team%u.IsPlayerHost", kFromOne, ForMember<kTeam, Print<IsHost>>);
-    Register(u"Frontend.Lobby.Team%u.IsPlayerReady", kFromOne, ForMember<kTeam, Print<IsMemberReady>>);
+    Register(u"Frontend.Lobby.Team%u.GetPlayerName",
+             kFromOne,
+             ForMember<kTeam, PrintName>,
+             "Populate listbox with players name.");
+    Register(u"Frontend.Lobby.Team%u.GetPlayerLatency",
+             kFromOne,
+             ForMember<kTeam, PrintPing>,
+             "Populate listbox with players latency.");
+    Register(
+        u"Frontend.Lobby.Team%u.IsPlayerHost", kFromOne, ForMember<kTeam, Print<IsHost>>, "Return if player is host.");
+    Register(u"Frontend.Lobby.Team%u.IsPlayerReady",
+             kFromOne,
+             ForMember<kTeam, Print<IsMemberReady>>,
+             "Return if player is ready.");
     Register(u"Frontend.Lobby.Team%u.ShowSign", kFromOne, ForMember<kTeam, ShowSign>);
 
     Register(u"Network.Lobby.GetTeamName%u", kTeam, PrintTeamName<kTeam>);

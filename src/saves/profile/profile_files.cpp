@@ -331,7 +331,9 @@ void StartProfileStore()
     sState = {};
     SetSaveRequestHandler(SaveRequest::StoreProfile, SaveProfile);
     SetSaveRequestHandler(SaveRequest::LoadProfile, LoadProfile);
-    RegisterIntVariable(u"Dravik2.FE.ProfileLoadAndSaveResult", &sState.mResult, 0, 5)->mReadOnly = true;
+    SetConsoleVariableHelp(RegisterIntVariable(u"Dravik2.FE.ProfileLoadAndSaveResult", &sState.mResult, 0, 5),
+                           "0:inactive\n1:in progress\n2:complete\n3:failed\n4:canceled\n5:not needed")
+        ->mReadOnly = true;
     RegisterBoolVariable(u"Dravik2.FE.ProfileAutosaveNeedPrompt", &sState.mNeedsPrompt);
     RegisterLastingStatistics();
     LoadProfile();
