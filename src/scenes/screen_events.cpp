@@ -45,7 +45,8 @@ void FireLinksEvent::Trigger()
 {
     if (RunsEntities() && mScene.mChangesLevel && !mScene.mIsResumed)
     {
-        FireLinkSet(mLinks, kNoEntity);
+        // If the scene is skipped, links don't wait for time that it would have shown.
+        FireLinkSet(mLinks, kNoEntity, mScene.IsSeeking() ? -GetElapsed() : 0);
     }
 }
 

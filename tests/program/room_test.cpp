@@ -54,7 +54,7 @@ static void WriteScenes(Stream &file)
     links.mDuration = 4;
     for (const f32 time : {1.0f, 3.0f})
     {
-        links.AddEvent<FireLinksEvent>(time).mLinks.AddLink(MessageId::Trigger, kCounter);
+        links.AddEvent<FireLinksEvent>(time).mLinks.AddLink(MessageId::Trigger, kCounter, 0.5f);
     }
     WriteScene(file, links, kLinks);
     WriteEntityChunk(CountedTrigger(kCounter), 0, file);
@@ -176,6 +176,12 @@ TEST(Room, HasScenesAndLightsAsItsAuthorWantsThem)
     ASSERT_TRUE(SaveCheckpoint() && restart(true));
     EXPECT_TRUE(playToEnd(links));
     EXPECT_EQ(getCount(), 2);
+
+    // Skipping it brings delayed links at once.
+    start(kLinks);
+    ASSERT_TRUE(playTo(links, 2));
+    FindCutscene(HashName("Links"))->Skip();
+    EXPECT_EQ(getCount(), 4);
 
     // The first scene has removed the level's man, but he is back.
     EXPECT_FALSE(FindPlacedObject(kMan));
