@@ -304,7 +304,8 @@ void CutsceneControllerClient::CatchUp(CutsceneObject &scene)
 {
     constexpr f32 kLate = 0.2f; // seconds
     const f32 now = gFrameTimer.mGameClock;
-    mBegan += gFrameTimer.mScaledFrameTime > 0 ? 0 : now - mLastUpdate;
+    const f32 speed = gFrameTimer.mScaledFrameTime > 0 ? gFrameTimer.mTimeScale : 0; // 0 in pauses
+    mBegan += (now - mLastUpdate) * (1 - speed);
     mLastUpdate = now;
     // Repetitions of a looping scene aren't counted.
     if (scene.IsPlaying() && !(scene.mFlags & CutsceneObject::Loops) && now - mBegan > scene.GetTime() + kLate)

@@ -75,7 +75,7 @@ private:
     void CatchUp(CutsceneObject &scene);
 
     NameHash mScene = 0; // that it has played
-    f32 mBegan = 0;      // on the game clock, without pauses
+    f32 mBegan = 0;      // on the game clock, without pauses and slow motion
     f32 mLastUpdate = 0; // likewise
 };
 }

@@ -167,6 +167,28 @@ TEST(Cutscene, WaitsInARepeatedSectionUntilItsTrackIsOff)
     EXPECT_FALSE(IsRenderFeatureOn(RenderFeature::Fog));
 }
 
+TEST(Cutscene, KeepsItsSlowMotionInAGameWithOthers)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.ReachFrontEnd());
+    game.Run("Core.HostMatch DM");
+    ASSERT_TRUE(game.ReachPlay());
+    CutsceneObject made("Slow");
+    made.mDuration = 10;
+    made.AddEvent<ChangeTimeScaleEvent>(0).mScale = 0.25f;
+    const CutsceneObject *scene = Load(game, made);
+    ASSERT_TRUE(scene);
+    auto *controller = new CutsceneController(5000, "Slow");
+    controller->mState = 0;
+    controller->ReapplyState();
+    controller->ReplicateState(kNoEntity, true);
+    gAreCutscenesSkipped = false;
+    game.Frame(); // a short one: the scene begins with its time
+    SendEntityMessage(*controller, CreateEntityMessage(MessageId::Activate));
+    game.Wait(4, GameDriver::kFrameTime);
+    EXPECT_NEAR(scene->GetTime(), 1, 0.1f);
+}
+
 TEST(Cutscene, EachEventHappensAndGivesBackWhatItTook)
 {
     GameDriver game(kQuick);
