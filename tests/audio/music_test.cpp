@@ -200,6 +200,20 @@ TEST_F(Music, GoesOnFromASavedStateInTheMiddleOfACrossfade)
     EXPECT_FALSE(IsMusicCueActive(2)) << "it plays already";
 }
 
+TEST_F(Music, CrossfadeFromSilenceHoldsNoLaterCueUp)
+{
+    const MusicTrack track = MakeTrack("track", {"first"});
+    MusicCue begin = MakeCue(1, MusicCue::Type::Crossfade, "track");
+    begin.mStartTime = 0;
+    AddCurvePoint(begin.mFadeOut, 0, 1);
+    AddCurvePoint(begin.mFadeOut, 20, 0); // of a track that doesn't play
+    AddCurvePoint(begin.mFadeIn, 0, 1);
+    AddMusic({&track, 1}, {&begin, 1});
+    QueueMusicCue(1);
+    EXPECT_NEAR(Hear(60), kFirst, 1e-3f);
+    EXPECT_FALSE(IsMusicCueActive(1));
+}
+
 TEST_F(Music, SequenceQueuesItsCuesAndIsSaved)
 {
     constexpr u32 kKey = 7;

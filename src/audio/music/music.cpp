@@ -229,7 +229,8 @@ static void StepCrossfade(const MusicCue &cue, f32 frameTime)
     }
 
     constexpr f32 kMoment = 0.1f;
-    const f32 end = cue.mTrack != 0 ? std::max({CurveEndTime(cue.mFadeIn), cue.mStartTime + kMoment, fadeOutEnd})
+    const f32 silentFrom = sCurrent->IsStarted() ? fadeOutEnd : 0; // later cues needn't wait for a track that is over
+    const f32 end = cue.mTrack != 0 ? std::max({CurveEndTime(cue.mFadeIn), cue.mStartTime + kMoment, silentFrom})
                                     : std::max(fadeOutEnd, cue.mOutroTime + kMoment);
     if (sEntry.mElapsed > end)
     {
