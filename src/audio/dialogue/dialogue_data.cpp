@@ -238,7 +238,8 @@ static bool ReadDialogueTypeSettingsChunk(const ChunkHeader &header, Stream &str
 static bool ReadOldType(u32 version, Stream &stream)
 {
     std::unique_ptr<DialogueTypeSettings> type = BeginItem<DialogueTypeSettings>(stream);
-    std::unique_ptr<DialogueTypeFlags> flags = type ? BeginItem<DialogueTypeFlags>(stream) : nullptr;
+    std::unique_ptr<DialogueTypeFlags> flags(type ? new (std::nothrow) DialogueTypeFlags{.mName = type->mName}
+                                                  : nullptr);
     if (!flags)
     {
         return false;
