@@ -146,11 +146,11 @@ bool CutsceneObject::HoldsCamera() const
 
 void CutsceneObject::Start(bool updateNow)
 {
-    Stop();
-    if (HoldsCamera())
+    if (!mIsPlaying && HoldsCamera())
     {
         ResetSubtitle(); // of the game, which stands back now
     }
+    Stop();
     mIsPlaying = true;
     mHasUpdated = false;
     mChangesLevel = true;
