@@ -91,6 +91,7 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
                                    : MoveClip::kCrouchFromDown;
     const f32 blend = before == Posture::Stand ? 0.2f : 0.3f;
     SetMoveAnimationBlend(blend, blend, true);
+    mAnimation.mRerollsVariation = before == Posture::Stand || before == Posture::Prone;
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
 
