@@ -66,9 +66,13 @@ TEST_F(LobbyTest, PeopleFindEachOtherChooseAndLeave)
     Join(friends);
     StepUntil([&] { return friends.mLobby.GetState() == LobbyState::Idle; });
     EXPECT_EQ(friends.mLobby.GetError(), DisconnectReason::Password) << "he isn't invited any more";
+    SetJoinPassword("éclair"); // as the command line has it
+    EXPECT_TRUE(RequestLobbyJoin(host.mService.GetCurrentLobbyId()));
+    friends.mLobby.TakeJoinRequest();
+    EXPECT_LT(StepUntil([&] { return Agree(4); }), 1);
 
     guest.mLobby.LeaveLobby(DisconnectReason::ClientQuit);
-    EXPECT_LT(StepUntil([&] { return host.CountMembers() == 2 && third.CountMembers() == 2; }), 0.1f);
+    EXPECT_LT(StepUntil([&] { return host.CountMembers() == 3 && third.CountMembers() == 3; }), 0.1f);
     EXPECT_LT(StepUntil([&] { return guest.mLobby.GetState() == LobbyState::Idle; }), 1);
     EXPECT_EQ(guest.mLobby.GetError(), DisconnectReason::None);
 }

@@ -1,5 +1,6 @@
 #include "net/lobby/lobby.h"
 
+#include "core/text/utf8.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
 #include "net/lobby/lobby_messages.h"
@@ -265,7 +266,7 @@ void Lobby::TakeJoinRequest()
     if (request.mPassword[0]) // else the password from the console applies
     {
         char16_t password[sizeof(mPassword) / sizeof(char16_t)];
-        WidenText(password, request.mPassword, std::size(password));
+        WidenUtf8(password, request.mPassword, std::size(password));
         SetLobbyPassword(password);
     }
     PlayerSlot slot;
