@@ -599,7 +599,12 @@ TEST_F(LobbyPlay, DISABLED_AMatchFromTheLobbyToItsResultAndBack)
     TakePictures("match");
     guest.Do([](GameDriver &game) { game.Run("Dravik2.Multiplayer.MatchEndTimeOutSkip"); });
     ASSERT_LT(WaitFor({&guest}, IsInLobby), 5);
+    const auto isHostReading = [](GameDriver &)
+    { return GetLobby().GetMembers()->GetHostMember()->mData.mReadsResults != 0; };
+    EXPECT_TRUE(guest.Ask(isHostReading));
     ASSERT_LT(WaitForAll(IsInLobby), 20) << "the host reads on, but not for ever";
+    Wait(0.5f);
+    EXPECT_FALSE(guest.Ask(isHostReading));
     EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), 2u);
 }
 

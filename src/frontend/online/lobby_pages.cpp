@@ -475,7 +475,7 @@ static bool IsAnyoneFinishing()
                                           [](const LobbyMember *member) { return member->mData.mReadsResults == 1; });
 }
 
-/// Prepares menus and chat for the lobby, and tells the others that the player has left his results.
+/// Prepares menus and chat for the lobby.
 static void EnterLobby()
 {
     if (const LobbyMemberList *members = GetLobby().GetMembers())
@@ -484,9 +484,6 @@ static void EnterLobby()
     }
     gUsesTeamChat = false; // the last match may have used it
     EndEditingSettings();
-    LobbyMemberData data = GetLobby().GetLocalMemberData();
-    data.mReadsResults = 0;
-    GetLobby().SetLocalMemberData(data);
 }
 
 static bool IsHost()

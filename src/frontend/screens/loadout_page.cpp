@@ -8,6 +8,7 @@
 #include "game/characters/loadout.h"
 #include "gui/core/open_pages.h"
 #include "gui/elements/row_content.h"
+#include "net/lobby/lobby.h"
 #include "play/game_settings.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -163,6 +164,16 @@ static bool Confirm()
     return true;
 }
 
+/// Prints whether the loadout can be confirmed: with friends, not before the host has loaded the level. Dedicated
+/// servers have no player who could tell.
+static bool PrintMayConfirm()
+{
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    const LobbyMember *host = members ? members->GetHostMember() : nullptr;
+    const bool hasLoaded = host && static_cast<i8>(host->mData.mLevelState) > 0;
+    return ConsolePrint(u"%d", gGameSettings.mIsCampaign || GetLobby().IsConnectedToServer() || hasLoaded);
+}
+
 /// Opens on top of the page that is visible while the level loads.
 static bool OpenPage()
 {
@@ -297,6 +308,7 @@ void RegisterLoadoutPage()
                     "Cancel load out changes on in game load out selection menu, adversarial only.");
     RegisterCommand(MATCH("IsOffered"), PrintIsOffered);
     RegisterCommand(LOADOUT("Open"), OpenPage);
+    RegisterCommand(LOADOUT("ValidToConfirm"), PrintMayConfirm);
     RegisterCommand(LOADOUT("ConfirmLoadout"), Confirm);
     RegisterCommand(LOADOUT("ConfirmedLoadout"), [] { return ConsolePrint(u"%d", sIsConfirmed); });
     RegisterCommand(LOADOUT("DummyCommand"), [] { return true; });

@@ -561,6 +561,15 @@ static void ShareMembers()
     }
 }
 
+/// Tells the others how far this machine is with the level, and whether its player still reads the match's results.
+static void ShareProgress()
+{
+    LobbyMemberData data = GetLobby().GetLocalMemberData();
+    data.mLevelState = static_cast<u8>(GetLevelState());
+    data.mReadsResults = IsAdversarialGame() && GetLevelState() == LevelState::Results;
+    GetLobby().SetLocalMemberData(data);
+}
+
 /// The host may change the difficulty while the level runs, and guests follow.
 static void FollowHostsDifficulty()
 {
@@ -628,6 +637,7 @@ void UpdateLobbies()
         GetLobby().UpdateLobby();
         GetBoardExchange().Update();
         ShareMembers();
+        ShareProgress();
         FollowHostsDifficulty();
         MeetFellows();
         LeaveEmptyGame();
