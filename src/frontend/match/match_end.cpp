@@ -18,6 +18,7 @@
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
 #include "gui/gui.h"
+#include "net/lobby/lobby.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -244,6 +245,14 @@ void PrintMatchResult()
     }
 }
 
+/// Prints the name that the host gave the game, or else the host's own.
+static bool PrintHostName()
+{
+    char16_t name[kLobbyNameSize];
+    GetLobby().GetLobbyName(name);
+    return ConsolePrintLine(name[0] ? name : GetPlayerName(kHostId));
+}
+
 static bool PrintKillsOf(i32 index, bool noArgument)
 {
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
@@ -347,7 +356,7 @@ void RegisterMatchNames()
     RegisterCommand(u"Dravik2.Multiplayer.MVPName", PrintBestPlayer);
     RegisterCommand(u"Dravik2.Multiplayer.MVPScore", PrintBestScore);
     RegisterCommand(u"Dravik2.Multiplayer.HasMVP", [] { return ConsolePrint(u"%d", HasTeams() && FindBestPlayer()); });
-    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", [] { return ConsolePrintLine(GetPlayerName(kHostId)); });
+    RegisterCommand(u"Dravik2.Multiplayer.Pop.HostName", PrintHostName);
     RegisterUnsignedCommand(u"Frontend.MP.PlayerKills", PrintKillsOf);
     RegisterCommand(u"Frontend.MP.RemotePlayerKills", PrintKillsOfOther);
     RegisterCommand(u"Frontend.MP.Command.RestartOptionValid", Answer<MayRestart>);
