@@ -206,7 +206,7 @@ static void ReportServerMember(const LobbyMember &member, bool hasLeft)
                        hours,
                        minutes,
                        seconds % 60);
-    ConsolePrint(u"%u player%S left", count, ending);
+    ConsolePrint(u"There are %u player%S left.", count, ending);
 }
 
 void LobbyGame::OnMemberAdded(LobbyMember &member)
