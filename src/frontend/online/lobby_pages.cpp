@@ -527,9 +527,12 @@ static void ToggleCharacter()
 
 static void ToggleRole()
 {
-    LobbyMemberData data = GetLobby().GetLocalMemberData();
-    data.mIsSpotter ^= 1;
-    GetLobby().SetLocalMemberData(data);
+    if (!IsReady())
+    {
+        LobbyMemberData data = GetLobby().GetLocalMemberData();
+        data.mIsSpotter ^= 1;
+        GetLobby().SetLocalMemberData(data);
+    }
 }
 
 // Information beside the list
@@ -733,7 +736,7 @@ static void RegisterPlayerList()
     RegisterUnsignedCommand(
         LOBBY("Pop.PlayerCount"), PrintPlayerCount, "Display the current and max player count for the lobby.")
         ->mNeedsArgument = true;
-    RegisterCommand(LOBBY("GetLocalPlayerIndex"), PrintLocal<GetLocalIndex>);
+    RegisterCommand(LOBBY("GetLocalPlayerIndex"), PrintLocal<GetLocalIndex>, "Get local player index");
     RegisterCommand(LOBBY("GetLocalPlayerTeam"), PrintLocal<GetLocalTeam>);
 }
 
@@ -797,8 +800,8 @@ void RegisterLobbyPages()
     RegisterUnsignedCommand(LOBBY("JoinTeam"), JoinTeam);
     RegisterCommand(LOBBY("ChangeTeam"), RunAction<ChangeTeam>);
     RegisterCommand(LOBBY("IsFinishingGame"), Answer<IsAnyoneFinishing>);
-    RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>);
-    RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>);
+    RegisterCommand(LOBBY("TogglePlayerCharacter"), RunAction<ToggleCharacter>, "Toggle player character");
+    RegisterCommand(LOBBY("ToggleLocalPlayerSlot"), RunAction<ToggleRole>, "Toggle player slot");
     RegisterCommand(u"Network.Lobby.InviteFriends", [] { return CanInvite() && (OpenInvitePage(), true); });
     RegisterCommand(u"Network.Lobby.OpenFriendsList", RunAction<OpenInvitePage>);
     RegisterRawTextCommand(
