@@ -3,6 +3,7 @@
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprint_queries.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -374,5 +375,15 @@ TEST_F(Blueprints, ChecksumsTellDataApart)
     EXPECT_EQ(GetBlueprintChecksum(1, 0), 0u);
     EXPECT_EQ(GetNthCategoryHash(0), kWeapons);
     EXPECT_EQ(GetNthCategoryHash(1), 0u);
+
+    // A friend may lack this machine's content pack, whose category comes first here.
+    constexpr NameHash kPack = kWeapons ^ 0x80000000;
+    const BlueprintData pack = {kPack, 0, {}};
+    const BlueprintCategoryData category = {kPack, {&pack, 1}};
+    ChunkFileWriter file;
+    WritePackRecordChunk(file, kPack);
+    WriteBlueprintsChunk(file, {&category, 1});
+    Read(file);
+    EXPECT_EQ(GetNthCategoryHash(0), kWeapons);
 }
 }

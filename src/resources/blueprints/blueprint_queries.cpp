@@ -2,6 +2,9 @@
 
 #include "core/maths/random.h"
 #include "core/text/format.h"
+#include "resources/blueprints/pack_records.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -14,9 +17,14 @@ Span<const Blueprint> GetBlueprintsOfCategory(NameHash category)
 
 NameHash GetNthCategoryHash(u32 n)
 {
+    const auto isOfPack = [](NameHash category)
+    {
+        return std::ranges::any_of(GetPackRecords(),
+                                   [category](const PackRecord &pack) { return pack.mCategory == category; });
+    };
     for (const auto &category : GetBlueprintCategories())
     {
-        if (n-- == 0)
+        if (!isOfPack(category.mKey) && n-- == 0)
         {
             return category.mKey;
         }

@@ -11,7 +11,7 @@ namespace Kovra
 /// Returns all blueprints of a category. Empty if there is no such category.
 Span<const Blueprint> GetBlueprintsOfCategory(NameHash category);
 
-/// Returns 0 if there are no more.
+/// Leaves out those of content packs, which other machines may not have. Returns 0 if there are no more.
 NameHash GetNthCategoryHash(u32 n);
 
 /// directOnly: the ancestor must be the direct parent.
