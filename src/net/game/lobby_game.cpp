@@ -29,6 +29,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
+#include "resources/levels/level_catalogue.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,7 +83,10 @@ LobbyGame sGame;
 
 bool CanLaunchMatch()
 {
-    return GetLobby().HasEnoughMembers() && GetLobby().CanStartGame();
+    const LobbyMemberList *members = GetLobby().GetMembers();
+    char path[96];
+    return GetLobby().HasEnoughMembers() && GetLobby().CanStartGame() &&
+           GetLevelPath(members->mBlock.mSettings.mLevel, path, sizeof path); // a new host may lack the last one's map
 }
 
 void LobbyGame::SetMatchStart(f32 time)
