@@ -106,6 +106,25 @@ TEST_F(CharacterNodes, KnowWhereAGunCanPoint)
     }
 }
 
+/// However much its damage table makes of a hit, the health that is left is what the tree asks for.
+TEST_F(CharacterNodes, LeaveThemselvesTheHealthThatTheyWant)
+{
+    constexpr u32 kHurtSelf = 1045;
+    constexpr NameHash kTough = HashName("Tough"), kTable = HashName("ToughTable");
+    using Data = BlueprintAttributeData;
+    const Data table[] = {Data::Float(kBullet, 0.1f)}, tough[] = {Data::Hash(ActorAttribute::kDamageTable, kTable)};
+    LoadBlueprints(kDamageTableCategory, {{kTable, 0, table}});
+    LoadBlueprints(kActorCategory, {{kTough, 0, tough}});
+    mActor->mBlueprintName = kTough;
+    mActor->mBlueprintCategory = kActorCategory;
+    const TypedValue bullet = MakeAttributeRefValue(kDamageTypeCategory, kBullet);
+    for (const f32 left : {30.0f, 0.0f})
+    {
+        EXPECT_TRUE(Run(kHurtSelf, {MakeFloatValue(left), bullet}));
+        EXPECT_EQ(mActor->GetHealth(), left);
+    }
+}
+
 /// Slow walkers keep to their path. Fast ones look further ahead and cut corners.
 TEST_F(CharacterNodes, LookAheadAsTheyWalk)
 {

@@ -57,7 +57,7 @@ public:
     {
         StartTask(*this);
         const auto *node = GetNode<ApplyDamageAction>();
-        const Actor *actor = GetControlledActor(GetController());
+        Actor *actor = GetControlledActor(GetController());
         f32 left;
         AttributeRefValue type;
         const bool isRight =
@@ -69,7 +69,7 @@ public:
             event.mPosition = actor->GetAimPoint();
             event.mDirection = event.mNormal = kWorldUp;
             event.mBone = 4;
-            SendDamageEvent(event);
+            actor->TakeDamage(event, left <= 0, true); // its damage table would leave it with another health
         }
         EndTask(*this, isRight);
         return isRight;
