@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/tree_registry.h"
 #include "ai/navigation/nav_graph.h"
+#include "game/characters/character_change.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
 #include "tests/ai/character_mind_fixture.h"
@@ -123,6 +124,37 @@ TEST_F(CharacterNodes, LeaveThemselvesTheHealthThatTheyWant)
         EXPECT_TRUE(Run(kHurtSelf, {MakeFloatValue(left), bullet}));
         EXPECT_EQ(mActor->GetHealth(), left);
     }
+}
+
+/// Damage that spares its own side may turn comrades into others. Those who take their place are spared.
+TEST_F(CharacterNodes, ChangeComradesAroundThem)
+{
+    constexpr u32 kHurtAround = 1046;
+    constexpr NameHash kSparing = HashName("Sparing"), kOther = HashName("Other"), kWeak = HashName("Weak");
+    using Data = BlueprintAttributeData;
+    const Data sparing[] = {Data::Bool(DamageTypeAttribute::kHurtsOthers, false)};
+    const Data other[] = {Data::Integer(ActorAttribute::kClassId, kActorClass)};
+    const Data weak[] = {Data::Hash(kChangedTree, HashName("OtherTree")), Data::Hash(0xFBA58E20, kOther)};
+    LoadBlueprints(kDamageTypeCategory, {{kSparing, 0, sparing}});
+    LoadBlueprints(kActorCategory, {{kOther, 0, other}, {kWeak, 0, weak}});
+    Actor &player = AddCharacter(kFirstPlayer, {0, 0, 2});
+    Actor &comrade = AddCharacter(kNoEntity, {2, 0, 0}), &distant = AddCharacter(kNoEntity, {6, 0, 0});
+    for (Actor *actor : {&comrade, &distant})
+    {
+        actor->mBlueprintName = kWeak;
+        actor->mBlueprintCategory = kActorCategory;
+    }
+    const f32 health = player.GetHealth();
+    Run(kHurtAround, {MakeFloatValue(5), MakeAttributeRefValue(kDamageTypeCategory, kSparing), MakeFloatValue(10)});
+    EXPECT_EQ(player.GetHealth(), health - 10);
+    EXPECT_TRUE(comrade.IsMarkedForDestroy());
+    EXPECT_FALSE(distant.IsMarkedForDestroy());
+    u32 others = 0;
+    for (const Actor *actor : GetActors())
+    {
+        others += actor->mBlueprintName == kOther;
+    }
+    EXPECT_EQ(others, 1u);
 }
 
 /// Slow walkers keep to their path. Fast ones look further ahead and cut corners.

@@ -85,7 +85,7 @@ bool Actor::ChangeByBlast(NameHash damageType)
     const Blueprint *blueprint = FindObjectBlueprint(*this);
     const NameHash tree = GetBlueprintInt(blueprint, kChangedTree, 0);
     if (tree == 0 || IsPlayerSide() || GetHealth() <= 0 ||
-        GetBlueprintBool(type, DamageTypeAttribute::kHurtsOthers, true))
+        (IsDamageable() && GetBlueprintBool(type, DamageTypeAttribute::kHurtsOthers, true)))
     {
         return false;
     }

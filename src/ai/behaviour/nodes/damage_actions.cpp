@@ -5,10 +5,7 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "entity/core/class_instance_table.h"
-#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
-#include "game/characters/character_change.h"
-#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -100,39 +97,30 @@ public:
     }
 
 private:
-    /// Starts the tree that an object may have for damage that can't hurt it.
-    static void StartAnswer(const GamePhysicalObject &object)
-    {
-        const u32 tree = GetBlueprintInt(FindObjectBlueprint(object), kChangedTree, 0);
-        EntityMessage *message =
-            tree != 0 ? CreateEntityMessage(MessageId::ReplaceBehaviourTree, KeyValuePayload{1, i32(tree)}) : nullptr;
-        if (message)
-        {
-            message->mAddress = message->mSecondId = object.GetId();
-            PostEntityMessage(message);
-        }
-    }
-
+    /// Characters that can't be hurt may change instead.
     void HurtAll(NameHash type, f32 radius, f32 amount)
     {
         const EntityId self = GetController().GetHost().GetEntityId();
         const Vector3 centre = GetController().GetHostPosition();
+        DynamicArray<EntityId> near; // a changed character isn't hit again
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
-            const Vector3 way = object->GetPosition() - centre;
-            if (object->GetId() == self || Length3(way) >= radius)
+            if (object->GetId() != self && Length3(object->GetPosition() - centre) < radius)
+            {
+                near.GrowAndAppend(object->GetId());
+            }
+        }
+        for (const EntityId id : near)
+        {
+            GamePhysicalObject *object = FindGamePhysicalObject(id);
+            if (!object || object->ChangeByBlast(type))
             {
                 continue;
             }
-            if (!object->IsDamageable())
-            {
-                StartAnswer(*object);
-                continue;
-            }
-            DamageEvent event = MakeDamageEvent(type, object->GetId(), amount, self);
+            DamageEvent event = MakeDamageEvent(type, id, amount, self);
             event.mPosition = object->GetPosition();
-            GetTargetPoint(object->GetId(), event.mPosition);
-            event.mDirection = Normalised(way);
+            GetTargetPoint(id, event.mPosition);
+            event.mDirection = Normalised(object->GetPosition() - centre);
             event.mNormal = -event.mDirection;
             SendDamageEvent(event);
         }
