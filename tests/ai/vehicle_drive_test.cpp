@@ -74,6 +74,10 @@ protected:
 
 TEST_F(VehicleDrive, TankThatWasSentSomewhereGoesOnBehindABend)
 {
+    constexpr u16 kLeavesNode = 115;
+    const EventLinkRef link = {kLeavesNode, 0};
+    LoadNumberedLinks(1);
+    GetGuidanceNodes().FindClassInstance(kFork)->SetEventLinks({&link, 1});
     TankDriveTask task(GetMind());
     ASSERT_TRUE(task.Start());
     Tell(task, MessageId::DriveToNode, WordPayload{kRight});
@@ -84,6 +88,7 @@ TEST_F(VehicleDrive, TankThatWasSentSomewhereGoesOnBehindABend)
     Put({0, 0, 19.9f}); // where it stops, to turn
     Think(task);
     EXPECT_EQ(GetMind().mLastNode, kFork);
+    EXPECT_EQ(TakeHeard(), "0 ");
     EXPECT_NE(mTank->mDriveState, DriveState::Stopped);
     Put({-20, 0, 20});
     Think(task);

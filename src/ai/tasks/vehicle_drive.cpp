@@ -146,6 +146,7 @@ void VehicleDriveTask::TakeWay(EntityId spline, f32 distance)
     {
         SendToClientObjects(mVehicle, MessageId::VehicleAtNode);
         mStandingTime = 0;
+        FireAt(way && distance == 0 ? way->mStartNode : kNoEntity, kLeftEvent);
     }
     mState = State::Drives;
     FireAt(spline, kReachedEvent);
