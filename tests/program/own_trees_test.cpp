@@ -12,6 +12,8 @@
 #include "data/level/link_sets.h"
 #include "entity/core/entity_record.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "platform/files/files.h"
@@ -27,6 +29,7 @@ constexpr f32 kFrame = 1 / 60.0f; // seconds
 constexpr Piece kYard[] = {{Shape::Block, Stuff::Flagstones, {-16, 16, -16, 16, -0.5f, 0}}};
 constexpr EntityId kGun = 4000, kSquad = 4001;
 constexpr Vector3 kGunPlace = At(-10, 2, 0);
+constexpr PlanThing kThings[] = {{Shape::Crate, At(-6, 6, 0)}};
 
 struct Way
 {
@@ -94,7 +97,11 @@ void WriteYard()
 {
     ChunkFileWriter file;
     WriteLevel(file,
-               {.mPieces = kYard, .mStart = At(0, -14, 0), .mAhead = {}, .mGround = {{-16, 16}, {-4, 1}, {-16, 16}}});
+               {.mPieces = kYard,
+                .mThings = kThings,
+                .mStart = At(0, -14, 0),
+                .mAhead = {},
+                .mGround = {{-16, 16}, {-4, 1}, {-16, 16}}});
     class Turret gun(kGun);
     gun.mBlueprintName = HashName("RampartGun");
     gun.SetTransform(kGunPlace, MatrixFromDirection(GetDirection(Heading::South)), false);
@@ -173,7 +180,7 @@ protected:
     }
 
     static constexpr u32 kIdle = 103, kUseWay = 106, kFireLinks = 809, kShoot = 1002, kMount = 1016, kTakeBody = 1019,
-                         kDropBody = 1020, kFollow = 1040, kShake = 1048;
+                         kDropBody = 1020, kStrike = 1036, kFollow = 1040, kShake = 1048;
     const TestFolder mFolder;
     std::unique_ptr<Player> mGame;
 };
@@ -234,6 +241,25 @@ TEST_F(OwnTrees, LeadPeopleAlongTheGround)
     {
         EXPECT_LT(Length3(people[i]->GetPosition() - kWays[i].mTo), 0.5f) << i;
     }
+}
+
+TEST_F(OwnTrees, BreakWhatTheyAreSentAt)
+{
+    const ContainerEntity &crate = **GetContainers().begin();
+    const auto countPieces = [&]
+    {
+        u32 pieces = 0;
+        const auto count = [&](const ModelObject &, const PhysicsComponent &) { ++pieces; };
+        FindContainerClient(crate.GetId())->VisitBodies(count);
+        return pieces;
+    };
+    ASSERT_EQ(countPieces(), 1u);
+    Actor &enemy = Add("Drudge", kThings[0].mPlace + At(0, 1.2f, 0), {{kStrike, {}}});
+    CharacterAiController &mind = *GetCharacterMind(enemy);
+    mind.mMemory.mScriptedTarget = {crate.GetId(), ContainerEntity::kClass};
+    ASSERT_TRUE(mGame->WaitUntil([&] { return mind.GetCurrentTargetId() == crate.GetId(); }));
+    mind.PushTreeById(HashName("Own") + enemy.GetId(), false);
+    EXPECT_TRUE(mGame->WaitUntil([&] { return countPieces() > 1; }));
 }
 
 TEST_F(OwnTrees, ShakeTheView)

@@ -11,11 +11,14 @@
 #include "animation/clip_tags.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
+#include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/move_clips.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/markup_nodes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
@@ -96,23 +99,31 @@ public:
 protected:
     static bool IsBusy(const Actor &actor) { return actor.mFlags.mIsTaken || actor.IsDown(); }
 
-    /// The current target, null if it is dead.
-    PhysicalObject *FindTarget()
+    /// The current target, null if it is dead. Level logic may have named an object that breaks.
+    const BaseEntity *FindTarget()
     {
-        PhysicalObject *target = FindPhysicalObject(GetController().GetCurrentTargetId());
-        return target && target->GetHealth() > 0 ? target : nullptr;
+        const EntityId id = GetController().GetCurrentTargetId();
+        const PhysicalObject *target = FindPhysicalObject(id);
+        return (target && target->GetHealth() > 0) || FindContainer(id) ? FindEntity(id) : nullptr;
     }
 
-    bool IsInReach(const Actor &actor, const PhysicalObject &target)
+    Vector3 GetWayTo(const BaseEntity &target)
     {
-        const Vector3 way = target.GetPosition() - GetController().GetHostPosition();
+        Vector3 place;
+        target.GetPosition(place);
+        return place - GetController().GetHostPosition();
+    }
+
+    bool IsInReach(const Actor &actor, const BaseEntity &target)
+    {
+        const Vector3 way = GetWayTo(target);
         return Dot3(way, way) < kReachSquared && IsWayClear(actor.GetAimPoint(), GetEntityUpperPoint(target));
     }
 
     bool IsStriking(const Actor &actor) const { return IsInMove(actor.GetId(), mBlow.mMove); }
 
     /// Returns false if there is no clip for the blow.
-    bool Strike(const Actor &actor, const PhysicalObject &target, f32 reach)
+    bool Strike(const Actor &actor, const BaseEntity &target, f32 reach)
     {
         MeleeMoveRequest request;
         request.mMove = mBlow.mMove;
@@ -125,7 +136,7 @@ protected:
     }
 
     /// Hurts the target once for each blow, though the clip marks several frames.
-    void HitTarget(const Actor &actor, const PhysicalObject *target)
+    void HitTarget(const Actor &actor, const BaseEntity *target)
     {
         const ActorClient *client = actor.FindClient();
         ModelInstance *model = client ? client->GetModel() : nullptr;
@@ -140,12 +151,12 @@ protected:
         const f32 amount =
             GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, mBlow.mDamage), MeleeDamage::kAmount, 1);
         DamageEvent event = MakeDamageEvent(mBlow.mDamage, target->GetId(), amount, actor.GetId());
-        Vector3 point = target->GetPosition();
+        Vector3 point;
         GetTargetPoint(target->GetId(), point);
         event.mDirection = Normalised(point - actor.GetAimPoint());
         event.mNormal = -event.mDirection;
         event.mPosition = point + event.mNormal * kInFront;
-        event.mBone = target->IsKindOf(kActorClass) ? RandomIntInRange(kFirstBone, kLastBone) : -1;
+        event.mBone = FindActor(target->GetId()) ? RandomIntInRange(kFirstBone, kLastBone) : -1;
         SendDamageEvent(event);
     }
 
@@ -188,7 +199,7 @@ public:
             return;
         }
         mBlow = FindPlainBlow(actor->GetCharacterType()); // set here too, as it isn't saved
-        const PhysicalObject *target = FindTarget();
+        const BaseEntity *target = FindTarget();
         if (IsStriking(*actor))
         {
             HitTarget(*actor, target);
@@ -207,7 +218,7 @@ private:
     bool CanStrike()
     {
         const Actor *actor = GetControlledActor(GetController());
-        const PhysicalObject *target = FindTarget();
+        const BaseEntity *target = FindTarget();
         return actor && !IsBusy(*actor) && target && IsInReach(*actor, *target);
     }
 };
@@ -231,7 +242,7 @@ public:
         StartTask(*this);
         const auto *node = GetNode<RangedMeleeAttackAction>();
         const Actor *actor = GetControlledActor(GetController());
-        const PhysicalObject *target = FindTarget();
+        const BaseEntity *target = FindTarget();
         const bool canLeap = node && EvaluateFloat(node->mDistance, *this, mReach) && actor && !IsBusy(*actor) &&
                              target && IsInLeap(*actor, *target);
         mWaitTime = kStartTime;
@@ -275,18 +286,18 @@ private:
     static constexpr f32 kStartTime = 0.2f; // seconds
 
     /// True if the target is on the same floor, not too near, and where the character may go.
-    bool IsInLeap(const Actor &actor, const PhysicalObject &target)
+    bool IsInLeap(const Actor &actor, const BaseEntity &target)
     {
+        const Vector3 place = GetController().GetHostPosition(), way = GetWayTo(target);
         const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
-        if (anchor && !anchor->ContainsPoint(target.GetPosition()))
+        if (anchor && !anchor->ContainsPoint(place + way))
         {
             return false;
         }
         constexpr f32 kMostRise = 0.5f;
-        const Vector3 place = GetController().GetHostPosition(), way = target.GetPosition() - place;
         constexpr Vector3 kKnee = kWorldUp * 0.6f; // it leaps over lower obstacles
         return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise &&
-               IsWayClear(place + kKnee, target.GetPosition() + kKnee);
+               IsWayClear(place + kKnee, place + way + kKnee);
     }
 
     f32 mReach = 4;    // metres
