@@ -221,7 +221,8 @@ TEST_F(MatchRules, TagsCountWhenTheyAreBroughtHome)
     EXPECT_NE(Find(PickupKind::Tag, 1)->GetMarker(), kNoEffect) << "nobody finds it under the body";
     Put(kHostId, place);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 3);
-    EXPECT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
+    ASSERT_TRUE(Find(PickupKind::Tag, 1)) << "his own is left";
+    EXPECT_EQ(Find(PickupKind::Tag, 1)->GetContent().mQuantity, 1);
     Put(kHostId, red);
     EXPECT_EQ(Count(kHostId, ModeCounter::TagsInHand), 0);
     EXPECT_EQ(GetTeamScore(0), 3);

@@ -670,6 +670,14 @@ static void AddFlagSigns(GUIObject &parent)
     }
 }
 
+/// How many tags lie in each place.
+static void AddTagCounts(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderMultiTagValue");
+    AddSign(element, MakePlace(0, 0, 40, 30), nullptr, 0.7f, Look::kWhite, kTextCentre);
+}
+
 /// The chat, newest line at the bottom.
 static void AddChat(GUIObject &parent)
 {
@@ -765,6 +773,7 @@ static void AddMainPage(DataSet &data)
     AddTagSigns(page.GetBody());
     AddMateSigns(page.GetBody());
     AddFlagSigns(page.GetBody());
+    AddTagCounts(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);

@@ -50,8 +50,7 @@ static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);
 }
 
-/// Returns whether something blocks the straight line to the place.
-static bool IsHidden(const Vector3 &place, EntityId looker)
+bool IsPlaceHidden(const Vector3 &place, EntityId looker)
 {
     constexpr f32 kSlack = 0.1f; // metres
     const Vector3 way = place - GetCurrentView().mPosition;
@@ -72,7 +71,7 @@ static void DescribeImpact(const ActorClient &character, HUDCharacter::Weapon &w
     // Without bullet drop and wind, shots hit where the player aims.
     const GameRuleOptions &options = gGameSettings.mOptions;
     weapon.mHasAimAid = options.mAimAssist && (options.mBulletDrop || IsWindEnabled());
-    weapon.mIsImpactHidden = readings.mHits && IsHidden(readings.mImpact, character.GetId());
+    weapon.mIsImpactHidden = readings.mHits && IsPlaceHidden(readings.mImpact, character.GetId());
 }
 
 HUDCharacter DescribeCharacter(const ActorClient &character)

@@ -64,4 +64,7 @@ struct HUDCharacter
 };
 
 HUDCharacter DescribeCharacter(const ActorClient &character);
+
+/// Returns whether something other than the looker blocks the straight line from the camera to the place.
+bool IsPlaceHidden(const Vector3 &place, EntityId looker);
 }

@@ -4,14 +4,18 @@
 #include "audio/sounds/sound_events.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/hud/hud_character.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/match_clocks.h"
 #include "frontend/hud/match_notices.h"
 #include "frontend/hud/objective_markers.h"
+#include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -24,10 +28,13 @@
 #include "game/objects/pickup.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
+#include "render/core/view.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -425,6 +432,38 @@ static bool DrawFlags()
     return true;
 }
 
+/// Writes how many tags lie in each place that the player looks at. The element's child is the text.
+static bool DrawTagCounts()
+{
+    constexpr f32 kCone = 16 * kDegree, kAbove = 0.7f; // metres over the tags
+    constexpr Vector4 kOwn = {0.4f, 0.6f, 1, 0.5f}, kOthers = {1, 0, 0, 1};
+    const CustomElement *element = GetCurrentCustomElement();
+    TextElement *text = element && HasTags() && MayShowPlaces() ? AsText(element->GetChild(0)) : nullptr;
+    if (!text)
+    {
+        return true;
+    }
+    const RenderView &view = GetCurrentView();
+    for (const PickupObjectClient *pickup : GetPickupClients())
+    {
+        const Vector3 place = pickup->GetPosition() + kWorldUp * kAbove;
+        const f32 ahead = Dot3(Normalised(place - view.mPosition), view.mOrientation.GetForward());
+        const ScreenPlace seen = FindSignPlace(*element, place);
+        if (pickup->GetContent().mKind == PickupKind::Tag && !pickup->IsTaken() && seen.mIsSeen &&
+            ahead > std::cos(kCone) && !IsPlaceHidden(place, GetPlayerHUD()->GetOwnerId()))
+        {
+            char16_t count[16];
+            FormatWideString(count, std::size(count), u"%d", pickup->GetContent().mQuantity);
+            text->SetTextElementText(count);
+            text->mColour = pickup->IsOwn() ? kOwn : kOthers;
+            text->mColour.w *= gHUD.mGlobalAlpha;
+            const Vector2 half = GetRectSize(text->GetRect()) * 0.5f;
+            text->DrawContent(element->GetDrawMask(), {seen.mPoint - half, seen.mPoint + half});
+        }
+    }
+    return true;
+}
+
 void RegisterModeNotices()
 {
     ResetModeNotices();
@@ -434,5 +473,6 @@ void RegisterModeNotices()
     RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore",
                     [] { return !HasTags() || ConsolePrint(u"%d", sView.mScore); });
     RegisterCommand(u"DV2.HUD.RenderFlagIndicators", DrawFlags);
+    RegisterCommand(u"DV2.HUD.RenderMultiTagValue", DrawTagCounts);
 }
 }

@@ -192,6 +192,12 @@ void PickupObject::Take()
     FireEvent(kTakenEvent);
 }
 
+void PickupObject::SetQuantity(i32 quantity)
+{
+    mContent.mQuantity = quantity;
+    MarkSyncEntryChanged(*this);
+}
+
 void PickupObject::Respawn()
 {
     mIsTaken = false;
@@ -698,8 +704,10 @@ u32 PickupObject::GetStateWord() const
 
 void PickupObject::SendState()
 {
-    const PickupStatePayload state{
-        .mObject = GetObjectState(), .mIsAtHome = mContent.mIsAtHome, .mState = GetStateWord()};
+    const u32 tags = mContent.mKind == PickupKind::Tag ? static_cast<u32>(mContent.mQuantity) : 0;
+    const PickupStatePayload state{.mObject = GetObjectState(),
+                                   .mIsAtHome = mContent.mIsAtHome,
+                                   .mState = GetStateWord() | tags << PickupStatePayload::kTagCountBit};
     SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()), ToClientObjects);
 }
 

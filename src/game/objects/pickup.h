@@ -80,7 +80,7 @@ public:
     void SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation);
     /// For events: the value sent with the taker's achievement event.
     void SetEventValue(i32 value) { mContent.mEventValue = value; }
-    void SetQuantity(i32 quantity) { mContent.mQuantity = quantity; }
+    void SetQuantity(i32 quantity);
     /// For tags: the player who killed the owner.
     EntityId mSecondPlayer = kNoEntity;
 
@@ -137,6 +137,8 @@ public:
 
     const PickupContent &GetContent() const { return mContent; }
     bool IsTaken() const { return mIsTaken; }
+    /// Returns whether a flag or tag belongs to this machine's player or his team.
+    bool IsOwn() const { return mIsOwn; }
     EffectHandle GetMarker() const { return mMarker; }
     /// Call it when a player of this machine has changed teams.
     void RefreshTeamLook();
@@ -162,7 +164,7 @@ private:
     EffectHandle mMarker = kNoEffect;
     EffectHandle mGlow = kNoEffect; // shown since it respawned
     f32 mMarkerHeight = 0;          // metres above the pickup
-    bool mIsOwn = false;            // belongs to this machine's player or his team
+    bool mIsOwn = false;
     bool mIsTaken = false;
 };
 

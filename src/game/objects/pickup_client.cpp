@@ -154,6 +154,10 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         {
             ShowChange();
         }
+        if (mContent.mKind == PickupKind::Tag)
+        {
+            mContent.mQuantity = static_cast<i32>(state.mState >> PickupStatePayload::kTagCountBit);
+        }
         const bool wasAtHome = mContent.mIsAtHome;
         mContent.mIsAtHome = state.mIsAtHome & 1;
         if (mContent.mIsAtHome && !wasAtHome)

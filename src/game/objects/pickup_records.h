@@ -15,7 +15,9 @@ struct PickupStatePayload
     ObjectStatePayload mObject;
     u8 mIsAtHome = 0;
     u8 mUnused[3] = {};
-    u32 mState = 0; // bit 0: taken
+    u32 mState = 0; // bit 0: taken; from kTagCountBit on: how many tags lie there
+
+    static constexpr u32 kTagCountBit = 24;
 };
 static_assert(sizeof(PickupStatePayload) == 76);
 
