@@ -626,9 +626,9 @@ TEST_F(Characters, MatchesKeepTheirScore)
     } cases[] = {{GameMode::Deathmatch, 0, 0, 11, 0, 0, 1, 1}, // all are enemies
                  {GameMode::TeamDeathmatch, 1, 0, 11, 1, 0, 1, 1},
                  {GameMode::TeamDeathmatch, 0, 0, 5, 0, 0, 0, 0},
-                 {GameMode::DistanceKing, 0, 10, 22, 0, 112, 1, 1},
-                 {GameMode::TeamDistanceKing, 1, 10, 22, 12, 112, 1, 1},
-                 {GameMode::KeepTheFlag, 1, 10, 10, 0, 112, 1, 1}};
+                 {GameMode::DistanceKing, 0, 10, 22, 0, 100, 1, 1},
+                 {GameMode::TeamDistanceKing, 1, 10, 22, 12, 100, 1, 1},
+                 {GameMode::KeepTheFlag, 1, 10, 10, 0, 100, 1, 1}};
     Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kSecondPlayer, {5, 0, 0});
     PlayerInfoRecord &own = *FindPlayerRecord(kFirstPlayer), &other = *FindPlayerRecord(kSecondPlayer);
     for (const auto &step : cases)

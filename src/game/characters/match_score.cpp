@@ -140,8 +140,8 @@ bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent 
         PunishTeamKill(*own);
         return false;
     }
-    const f32 distance = event.mIsScoped ? GetDistancePoints(event.mDistance) : 0;
-    AddMatchPoints(*own, GetKillPoints(*own, other, distance));
+    const f32 distance = event.mIsScoped ? event.mDistance : 0;
+    AddMatchPoints(*own, GetKillPoints(*own, other, GetDistancePoints(distance)));
     own->mScore.mKills += own->mScore.mKills < 255;
     own->mScore.mLongestShot = std::max(own->mScore.mLongestShot, u32(std::lround(distance * 10)));
     CountDeath(other);
