@@ -15,6 +15,7 @@
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
+#include "play/game_settings.h"
 #include "render/core/view.h"
 #include "saves/profile/player_profile.h"
 
@@ -149,8 +150,17 @@ static bool IsInTheWay(const ScreenPlace &place, f32 metres)
     return metres < kHere || (gHUD.mIsAiming && std::hypot(aside.x, aside.y) < kAimedAt * GetScreenScale().y);
 }
 
+/// Hides distant markers in bombing runs, where players have to search for the parts.
+static f32 GetMarkerAlpha(f32 metres)
+{
+    constexpr f32 kFarthest = 100, kHalf = kFarthest / 2, kFaint = 0.5f;
+    const bool isSearch = gGameSettings.mMode == GameMode::CoopBombingRun && !GetObjectivePanel().IsFlashing();
+    return gHUD.mGlobalAlpha * (isSearch && metres > kHalf ? kFaint * ClampToUnit((kFarthest - metres) / kHalf) : 1);
+}
+
 static void DrawMarker(const CustomElement &element, const Marker &marker, DrawnSigns &drawn)
 {
+    const f32 alpha = GetMarkerAlpha(marker.mMetres);
     const bool isLarge = GetObjectivePanel().IsFlashing();
     const u32 kind = marker.mMarker->mKind;
     const ScreenPlace place = FindSignPlace(element, marker.mMarker->GetPosition());
@@ -158,18 +168,18 @@ static void DrawMarker(const CustomElement &element, const Marker &marker, Drawn
                                                         : kind != 0    ? FirstKind + kind - 1
                                                         : isLarge      ? LargeSign
                                                                        : SmallSign));
-    if (!sign || (!place.mIsSeen && !isLarge) || IsInTheWay(place, marker.mMetres))
+    if (!sign || alpha == 0 || (!place.mIsSeen && !isLarge) || IsInTheWay(place, marker.mMetres))
     {
         return;
     }
     const Vector2 size = GetRectSize(sign->GetRect()), top = place.mPoint - Vector2{0, size.y / 2};
     if (!place.mIsSeen)
     {
-        drawn.DrawArrow(*sign, place, gHUD.mGlobalAlpha);
+        drawn.DrawArrow(*sign, place, alpha);
     }
     else if (drawn.Take(place.mPoint, size))
     {
-        DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
+        DrawPlaceSign(*sign, place.mPoint, 0, alpha);
         if (isLarge)
         {
             drawn.DrawDistance(element, Distance, top, marker.mMetres, FindPlaceName(*marker.mObjective));
