@@ -29,6 +29,7 @@ struct MatchLeaders
     EntityId mPlayer = kNoEntity;
     u32 mTeam = kNoTeamLeads;
     u32 mLongestShot = 0;
+    EntityId mMarksman = kNoEntity; // whose shot that was
 };
 }
 
@@ -138,6 +139,10 @@ void UpdateMatchNotices(f32 seconds)
         return;
     }
     sPlayTime += seconds;
+    if (!GetPlayerInfoClients().FindClassInstance(sLeaders.mMarksman))
+    {
+        sLeaders.mLongestShot = 0; // he has left
+    }
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
@@ -150,6 +155,7 @@ void UpdateMatchNotices(f32 seconds)
         if (score.mLongestShot > sLeaders.mLongestShot)
         {
             sLeaders.mLongestShot = score.mLongestShot;
+            sLeaders.mMarksman = player->GetId();
             Announce({MatchNotice::Kind::LongestShot, player->GetId()});
         }
     }
