@@ -3,6 +3,7 @@
 #include "effects/data/effect_stores.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
+#include "frontend/hud/hud_state.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
@@ -93,6 +94,7 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
     const ThrowArc &arc = static_cast<ThrownItem *>(item)->GetArc();
     ASSERT_TRUE(arc.mHasLanded);
     EXPECT_TRUE(IsArcShown(arc));
+    EXPECT_GT(gHUD.mFuseSeconds, 0) << "he must know when to let go";
     const Vector3 place = arc.mLandingPoint;
     std::vector<EntityId> dead;
     for (const f32 side : {-1.0f, 0.0f, 1.0f})

@@ -276,6 +276,14 @@ static void AddReticule(GUIObject &parent)
     }
 }
 
+/// The seconds until the grenade in the player's hand goes off.
+static void AddFuse(GUIObject &parent)
+{
+    Group &group = AddGroup(parent, "Fuse");
+    ShowWhile(group, "Dravik2.HUD.ShowGrenadeIndicator", GUICompare::Greater, "0");
+    AddSign(group, MakePlace(kMiddle.x + 40, kMiddle.y - 20, 40, 40), "DV2.HUD.RenderFuse", 1, kEmber);
+}
+
 /// Arcs around the middle of the screen, drawn by a command.
 static CustomElement &AddArcs(GUIObject &parent, const char *command, f32 radius,
                               std::initializer_list<std::pair<const char *, Vector4>> stamps)
@@ -783,6 +791,7 @@ static void AddMainPage(DataSet &data)
         {
             AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
             AddReticule(group);
+            AddFuse(group);
             Group &nearMiss = AddGroup(group, "NearMiss");
             ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);

@@ -6,6 +6,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
+#include "game/weapons/thrown_item.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
@@ -102,6 +103,8 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
                         item->GetUnits(),
                         item->GetKind() == ItemKind::Thrown,
                         item->TestItemStateForAction(item->GetState(), false)};
+        const bool isLit = result.mItem.mIsThrown && item->GetState() == ItemState::Acting;
+        result.mItem.mFuseLeft = isLit ? static_cast<const ThrownItem *>(item)->GetFuseLeft() : 0;
     }
     if (const ExertionMeter *meter = character.GetExertionMeter())
     {

@@ -46,6 +46,7 @@ struct HUDCharacter
         const char *mName = "";
         u32 mCount = 0;
         bool mIsThrown = false, mIsUsed = false;
+        f32 mFuseLeft = 0; // seconds; 0: it doesn't burn
     } mItem;
 
     struct Breath

@@ -64,7 +64,7 @@ static constexpr VariableRow kVariables[] = {
     {u"Dravik2.HUD.FadeReticuleOnWeaponUse", &gHUD.mFadesReticule},
     {u"Dravik2.HUD.ReticuleScalarY", &gHUD.mReticuleY, 0, 1},
     {u"Dravik2.HUD.ReticuleScalarX", &gHUD.mReticuleX, 0, 1},
-    {u"Dravik2.HUD.ShowGrenadeIndicator", &gHUD.mGrenadeCount, 0, 4},
+    {u"Dravik2.HUD.ShowGrenadeIndicator", &gHUD.mFuseSeconds, 0, 4},
     {u"Dravik2.HUD.HeartBeat", &gHUD.mHasHeartBeat},
     {u"DV2.HUD.EmptyLungPossible", &gHUD.mCanHoldBreath},
     {u"DV2.HUD.HeartBeatOn", &gHUD.mIsHeartShown},
@@ -230,6 +230,7 @@ static void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.RemainingItems",
                             [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mItemCount); });
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
+    RegisterCommand(u"DV2.HUD.RenderFuse", [] { return ConsolePrint(u"%d", gHUD.mFuseSeconds); });
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText",

@@ -30,7 +30,7 @@ struct HUDState
     bool mShowsReticule = false;
     bool mFadesReticule = false;
     f32 mReticuleX = 0, mReticuleY = 0; // the spread, 1 at HUDTuning::mReticuleAngle
-    i32 mGrenadeCount = 0;
+    i32 mFuseSeconds = 0;               // until the grenade in his hand goes off; 0: there is none
     bool mShowsExplosiveTimer = false;
 
     // Breath and heart

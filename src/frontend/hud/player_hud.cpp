@@ -91,9 +91,8 @@ void PlayerHUD::UpdateReticuleState(f32 aspect)
 
 void PlayerHUD::UpdateThrowableIndicator()
 {
-    constexpr u32 kMostShown = 4;
-    const HUDCharacter::Item &item = mCharacter.mItem;
-    gHUD.mGrenadeCount = item.mIsThrown && item.mIsUsed ? static_cast<i32>(std::min(item.mCount, kMostShown)) : 0;
+    constexpr f32 kMostShown = 4;
+    gHUD.mFuseSeconds = static_cast<i32>(std::ceil(std::min(mCharacter.mItem.mFuseLeft, kMostShown)));
     gHUD.mShowsExplosiveTimer = false;
 }
 

@@ -30,10 +30,11 @@ public:
     void UpdateItemEffects() override;
 
     const ThrowArc &GetArc() const { return mArc; }
+    /// Seconds until it goes off, while it is held.
+    f32 GetFuseLeft() const;
 
 private:
     void UpdateBelt();
-    f32 GetFuseLeft() const;
     void SpawnHeldProjectile();
     void ReleaseThrownItem();
     void TakeBack();
