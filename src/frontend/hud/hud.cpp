@@ -254,7 +254,7 @@ static void ShowPart(bool isCarried, f32 time)
 static void OfferTrigger(const ActorClient &character, f32 time)
 {
     const TriggerOffer &offer = GetTriggerOffer();
-    const bool canUse = HasControl(character, PlayerAction::Interact) || HasControl(character, PlayerAction::Search);
+    const bool canUse = HasControl(character, offer.mIsSearched ? PlayerAction::Search : PlayerAction::Interact);
     GetHUDPrompts().OfferAction({.mId = PromptId::UseTrigger, .mText = offer.mPrompt}, canUse && offer.mPrompt);
     gHUD.mShowsSearch = offer.mIsSearching;
     gHUD.mSearchProgress = offer.mProgress;

@@ -177,7 +177,9 @@ static const char *GetThingName(const PickupObjectClient &pickup)
 
 static void OfferThing(const ActorClient &character)
 {
-    const PickupObjectClient *thing = character.IsAlive() ? FindThingInReach(character) : nullptr;
+    const PlayerController *controls = character.GetPlayerController();
+    const bool canTake = controls && character.IsAlive() && !controls->IsActionBlocked(PlayerAction::Pickup);
+    const PickupObjectClient *thing = canTake ? FindThingInReach(character) : nullptr;
     if (thing && thing->GetId() != sOffered)
     {
         FormatWideString(sOffer, std::size(sOffer), GetMenuText("Prompt.Take"), GetMenuText(GetThingName(*thing)));

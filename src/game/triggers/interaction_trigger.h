@@ -173,6 +173,7 @@ struct TriggerOffer
     EntityId mTrigger = kNoEntity;
     const char16_t *mPrompt = nullptr; // null: no prompt
     const char16_t *mDeed = nullptr;   // text shown while he searches; null: "searching"
+    bool mIsSearched = false;          // with the key for searching
     bool mIsSearching = false;
     bool mLacksPart = false;    // he needs to carry a part
     bool mHasHandsFull = false; // he already carries a part, and can't search

@@ -215,6 +215,7 @@ bool SearchTriggerClient::UpdateSearch(ActorClient &character, bool isHeld)
     }
     const bool carriesPart = character.mFlags.mCarriesPart;
     sOffer.mTrigger = GetId();
+    sOffer.mIsSearched = true;
     sOffer.mLacksPart = mSearch.mTakesPart && !carriesPart;
     if (sOffer.mLacksPart || character.IsDowned() || !isHeld)
     {
