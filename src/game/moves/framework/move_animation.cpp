@@ -57,6 +57,15 @@ bool MoveAnimation::Advance(f32 time)
     return mProgress < mRangeEnd;
 }
 
+void MoveAnimation::SkipTo(f32 progress)
+{
+    mProgress = progress;
+    if (AnimationClipPlayer *player = mShown.GetNode())
+    {
+        SetAnimationNodePosition(*player, progress);
+    }
+}
+
 void MoveAnimation::Stop(const AnimationTree &tree, f32 blendTime)
 {
     if (!mShown.IsOn(tree))

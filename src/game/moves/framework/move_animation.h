@@ -28,6 +28,8 @@ public:
     bool Play(AnimationTree *tree, bool loops);
     /// Returns false once the clip is over.
     bool Advance(f32 time);
+    /// progress: 0 to 1.
+    void SkipTo(f32 progress);
     /// Fades to what plays below it.
     void Stop(const AnimationTree &tree, f32 blendTime);
     /// Call it when the move no longer needs the clip. Its settings stay.

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -87,6 +88,18 @@ void VehiclePassengerIdleMove::Lean(f32 time)
         SetAnimationNodeStopPosition(*player, mLean);
         SetAnimationNodePosition(*player, mLean, true);
     }
+}
+
+/// Otherwise all on a bench would breathe as one.
+bool VehiclePassengerIdleMove::StartAnimation()
+{
+    constexpr f32 kGoldenRatio = 0.618034f; // spreads neighbours evenly
+    const bool isStarted = GameMove::StartAnimation();
+    if (isStarted)
+    {
+        mAnimation.SkipTo(std::fmod(static_cast<f32>(GetCharacter().GetId()) * kGoldenRatio, 1.0f));
+    }
+    return isStarted;
 }
 
 void VehiclePassengerIdleMove::Tick(f32 time)

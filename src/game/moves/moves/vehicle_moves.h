@@ -45,6 +45,7 @@ public:
     DismountOrders mOrders;
 
 protected:
+    bool StartAnimation() override;
     void Tick(f32 time) override;
 
 private:
