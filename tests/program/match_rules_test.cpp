@@ -333,10 +333,14 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     }
     mGame.Wait(0.8f);
     EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n") << "nobody has a flag between the turns";
+    const auto waits = []
+    { return gRespawnDisplay.mShowsTimer && GetLocalPlayer()->mController.IsActionBlocked(PlayerAction::FireWeapon); };
+    EXPECT_TRUE(waits());
     Put(kHostId + kOther - attacker, bases[1 - defended]);
     mGame.Wait(3.6f);
     ASSERT_TRUE(Find(PickupKind::Flag, 1 - defended)) << "the others' turn, and nobody can wait for the flag";
     EXPECT_TRUE(IsScreenFadeActive());
+    EXPECT_FALSE(waits());
     EXPECT_TRUE(mGame.WaitUntil([this] { return Ask(kNotice).find("flag") != std::string::npos; })) << "what to do";
     gGameSettings.mFlags.mDefenceTime = 1;
     mGame.Wait(0.2f);

@@ -176,6 +176,7 @@ static bool IsItsWayKnown(FlagSight &before, const FlagSight &now)
 static void BeginTurn(i32 defender)
 {
     constexpr u32 kBlack = 0xFF000000;
+    gMatchClocks.mTurnPause = 0;
     if (std::exchange(sView.mDefender, defender) != kNoTeam)
     {
         StartScreenFade(FadeMode::FromColour, 1, kBlack); // all have just been brought to their starts
@@ -262,6 +263,8 @@ const char *GetModeOrder()
 /// A point ends the turn. The flag may be gone before it is known who earned the point, so the notice names no player.
 static void UpdateTurnNotices()
 {
+    f32 &pause = gMatchClocks.mTurnPause;
+    pause = std::max(pause - gFrameTimer.mScaledFrameTime, 0.0f);
     constexpr const char *kPoints[] = {"Flag.RedPoint", "Flag.BluePoint"};
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
@@ -269,6 +272,7 @@ static void UpdateTurnNotices()
         if (points > sView.mPoints[team] && sView.mPoints[team] != kUnseen)
         {
             Tell(team, kNoEntity, kPoints, GetPlayerTeam(GetLocalPlayerEntityId()) == i32(team));
+            pause = gGameSettings.mFlags.mRespawnTime;
         }
         sView.mPoints[team] = points;
     }

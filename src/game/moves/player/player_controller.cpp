@@ -4,6 +4,7 @@
 #include "core/maths/scalar.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_ids.h"
+#include "frontend/hud/match_clocks.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -220,7 +221,7 @@ void PlayerController::ResetPlayerController()
     }
 }
 
-/// Nobody moves or shoots before a match begins.
+/// Nobody moves or shoots before a match or a turn begins.
 static bool IsBlockedBeforeMatch(PlayerAction action)
 {
     switch (action)
@@ -231,7 +232,7 @@ static bool IsBlockedBeforeMatch(PlayerAction action)
     case PlayerAction::FireWeapon:
     case PlayerAction::UseItem:
     case PlayerAction::ReadyItem:
-        return IsMatchTimeRemaining();
+        return IsMatchTimeRemaining() || gMatchClocks.mTurnPause > 0;
     default:
         return false;
     }

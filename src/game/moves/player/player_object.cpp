@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/match_clocks.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/waves.h"
 #include "frontend/screens/pause_menu.h"
@@ -241,6 +242,15 @@ void PlayerObject::UpdateRespawn()
         delay > kLeastDelay && delay - mRespawnCountdown >= kShownAfter && gRespawnDisplay.mSeconds != 0;
 }
 
+/// Between two turns of attack and defend, all players wait for their new starts.
+static void ShowTurnPause()
+{
+    if (gMatchClocks.mTurnPause > 0 && !IsLevelComplete())
+    {
+        gRespawnDisplay = {.mShowsTimer = true, .mSeconds = static_cast<i32>(std::ceil(gMatchClocks.mTurnPause))};
+    }
+}
+
 void PlayerObject::Update()
 {
     if (!mIsActive)
@@ -248,6 +258,7 @@ void PlayerObject::Update()
         return;
     }
     UpdateRespawn();
+    ShowTurnPause();
     mTagging.UpdateMarkers(FindActorClient(mControlledEntity));
     mBulletCamFrequency.Update(gFrameTimer.mScaledFrameTime);
     mAwareness.mLevel = FindHighestAwareness();
