@@ -24,7 +24,8 @@ inline constexpr NameHash kDownedProtection = 0xF9F0D1D7; // seconds, 5
 inline constexpr NameHash kScore = 0x06833E92;            // 0
 
 // Booleans
-inline constexpr NameHash kHasLastStand = 0x99A4A019; // false
+inline constexpr NameHash kHasLastStand = 0x99A4A019;   // false
+inline constexpr NameHash kDrawsAtTheDoor = 0x664CBE53; // takes his weapon while he gets out of a vehicle; true
 
 // Hashes
 inline constexpr NameHash kTeam = 0x843F8D15;

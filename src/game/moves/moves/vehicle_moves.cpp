@@ -5,6 +5,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
@@ -388,7 +389,7 @@ VehiclePassengerIdleMove &DismountPartMove::GetRide() const
 Move *DismountPartMove::Update()
 {
     ActorClient &character = GetCharacter();
-    if (mAnimation.GetTags() & ClipTag::WeaponToHand && character.IsCurrentWeaponPutAway())
+    if (mTakesWeapon && mAnimation.GetTags() & ClipTag::WeaponToHand && character.IsCurrentWeaponPutAway())
     {
         character.DrawWeapon(false);
     }
@@ -448,6 +449,7 @@ bool VehicleDismountMove::Begin(const MoveRequestView &view)
     }
     const Vector3 right = vehicle->GetOrientation().GetRight();
     const bool isRight = Dot3(GetCharacter().GetPosition() - vehicle->GetPosition(), right) > 0;
+    mTakesWeapon = GetBlueprintBool(FindObjectBlueprint(GetCharacter()), ActorAttribute::kDrawsAtTheDoor, true);
     Play(ride.mOrders.mClip, 0.1f, 0.1f);
     ride.mOrders = {};
     TurnTo(isRight ? right : -right, 0.35f);

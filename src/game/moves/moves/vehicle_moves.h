@@ -130,6 +130,8 @@ protected:
     void TurnTo(const Vector3 &ahead, f32 seconds);
     /// Moves him as far as the clip leads. isToGround: and down to the ground there.
     void GoAlongClip(const Vector3 &ahead, bool isToGround = true);
+
+    bool mTakesWeapon = true; // when the clip says so; else once he is out
 };
 
 class VehicleDismountMove final : public DismountPartMove
