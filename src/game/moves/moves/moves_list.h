@@ -235,7 +235,7 @@ public:
 class PositionedMove : public GameMove
 {
 public:
-    using GameMove::GameMove;
+    PositionedMove(GameMoveManager &manager, NameHash id, MoveKind kind);
 
     bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
     bool Begin(const MoveRequestView &view) override;

@@ -20,6 +20,11 @@ static bool IsByteSet(u32 value)
     return (value & 0xFF) != 0;
 }
 
+PositionedMove::PositionedMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mPlacesBodyAtEnd = true;
+}
+
 bool PositionedMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
 {
     if (!GetCharacter().mFlags.mIsAiDriven)
