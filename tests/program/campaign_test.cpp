@@ -68,6 +68,8 @@ TEST_P(CampaignMenuWith, StartsTheMissionOfACard)
     }
     ASSERT_TRUE(player.See(Names::kStartDifficultyPage));
     EXPECT_EQ(GetSelectedMission(), 0);
+    const i32 *line = FindConsoleVariable(u"FrontEnd.SinglePlayer.Campaign.SelectedDifficultyButton")->mStorage.mInt;
+    EXPECT_EQ(*line, 1) << "pages can show what the preset with the focus means";
     player.TakePicture("difficulty");
     player.GoBack();
     ASSERT_TRUE(player.See(Names::kMissionsPage)) << "one can think again";

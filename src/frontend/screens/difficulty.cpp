@@ -264,10 +264,27 @@ static bool TakeMix()
     return true;
 }
 
+/// Returns 0 to 2 for a preset, 3 for the custom mix, and -1 for other lines.
+static i32 FindFocusedButton(const MenuPage &page)
+{
+    constexpr i32 kMix = std::size(kPresets);
+    char name[64];
+    for (i32 i = 0; i <= kMix; ++i)
+    {
+        FormatString(name, sizeof(name), "%s.%s", page.GetName(), i < kMix ? kPresets[i] : kOwnMix);
+        if (page.GetFocusedWidgetId() == HashName(name))
+        {
+            return i;
+        }
+    }
+    return -1;
+}
+
 static bool FollowFocus()
 {
     const MenuPage *page = GetFocusedPage();
     const GUIWidget *focused = page ? page->GetFocusedWidget() : nullptr;
+    sButton = page ? FindFocusedButton(*page) : -1;
     sList = -1;
     for (u32 i = 0; i < std::size(kAspects); ++i)
     {
