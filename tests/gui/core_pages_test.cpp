@@ -241,6 +241,15 @@ TEST_F(MenuPages, ChildPagesComeAndGoWithTheirPage)
         EXPECT_EQ(GetOpenPageRecords().mCount, 0u);
         EXPECT_EQ(TakeLog(), "Child Grandchild Parent ");
     }
+
+    // No other page lets go of one that was opened by itself.
+    MenuPage &alone = AddPage("Alone");
+    alone.mChildPageOnly = true;
+    OpenMenuPage(alone.GetId());
+    Step(kOpening);
+    CloseMenuPage(alone.GetId());
+    Step(kOpening);
+    EXPECT_EQ(GetOpenPageRecords().mCount, 0u);
 }
 
 TEST_F(MenuPages, CommandsMayRemoveTheirOwnPage)

@@ -155,7 +155,8 @@ void MenuPage::EndClosing()
 {
     mStateTimer = 0;
     RunDeinitCommand();
-    if (mChildPageOnly)
+    const OpenPageRecord *record = FindOpenPageRecord(*this);
+    if (mChildPageOnly && record && !record->mOpen)
     {
         return; // keeps its state until the page that it belongs to lets go of it
     }
@@ -163,7 +164,7 @@ void MenuPage::EndClosing()
     {
         RunGUICommand(mBackCommand, nullptr);
     }
-    const OpenPageRecord *record = FindOpenPageRecord(*this);
+    record = FindOpenPageRecord(*this);
     const bool hasReturned = record && !record->mClosing; // opened again by a command
     if (!hasReturned)
     {
