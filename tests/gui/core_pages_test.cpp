@@ -133,6 +133,23 @@ TEST_F(MenuPages, ClosedPagesLetGoOfTheFocusWhileNothingIsDrawn)
     EXPECT_FALSE(GetFocusedPage());
 }
 
+TEST_F(MenuPages, HiddenPageLeavesTheKeysToTheOneBelow)
+{
+    static bool isHidden;
+    isHidden = false;
+    RegisterBoolVariable(u"Test.IsHidden", &isHidden);
+    MenuPage &options = *FindMenuPage(HashName("Options"));
+    Append(options.mVisibilityConditions.mConditions, MakeCondition("Test.IsHidden", nullptr, "1")); // less than 1
+    OpenMenuPage(HashName("Main"));
+    OpenMenuPage(options.GetId());
+    for (const char *name : {"Options", "Main", "Options"})
+    {
+        Step(kOpening);
+        EXPECT_STREQ(GetFocusedPage()->GetName(), name);
+        isHidden = !isHidden;
+    }
+}
+
 TEST_F(MenuPages, BackEndsAnEditBeforeItLeavesThePage)
 {
     for (const bool isDirect : {false, true})

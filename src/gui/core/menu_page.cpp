@@ -84,7 +84,12 @@ void MenuPage::Update(f32 seconds)
     }
     if (mState != kPageFaded)
     {
+        const bool wasHidden = IsHidden();
         GUIObject::Update(seconds);
+        if (IsHidden() != wasHidden)
+        {
+            UpdateFocusedPage();
+        }
     }
     // A command of its objects may have ended the page.
     if (mState != kPageFaded && mState != kPageClosed)

@@ -396,7 +396,9 @@ void UpdateFocusedPage()
 {
     for (const OpenPageRecord &record : GetOpenPageRecords())
     {
-        if (record.mOpen && record.mShown && record.mPage->mTakesFocus && !IsPageWaitingForBackLink(*record.mPage))
+        const MenuPage &page = *record.mPage;
+        const bool takesInput = record.mOpen && record.mShown && page.mTakesFocus && !page.IsHidden();
+        if (takesInput && !IsPageWaitingForBackLink(page))
         {
             return SetFocusedPage(record.mPage);
         }
