@@ -1,4 +1,5 @@
 #include "gui/core/message_box.h"
+#include "gui/widgets/text_box.h"
 #include "tests/gui/gui_fixture.h"
 
 namespace Kovra
@@ -101,6 +102,18 @@ TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
         EXPECT_EQ(page.GetFocusedWidget(), &no);
     }
     FinishMessageBox(leave);
+}
+
+TEST_F(MessageBoxes, QuestionTakesTheKeysFromAField)
+{
+    TextBox &field = Add<TextBox>(*FindMenuPage(HashName("Menu")), "Field", {{0, 0}, {100, 50}});
+    field.ResizeTextBuffer(8);
+    field.BeginTextBoxEdit();
+    TestBox question("question", 1);
+    ShowMessageBox(question);
+    Step(kOpening);
+    Press(kKeyReturn);
+    EXPECT_EQ(TakeBoxLog(), "question.queued question.yes question.removed ");
 }
 
 /// Otherwise a waiting question would be answered by its own timeout, or by a press that was meant for the one before.

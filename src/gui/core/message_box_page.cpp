@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
+#include "gui/widgets/text_box.h"
 
 #include <climits>
 
@@ -93,6 +94,7 @@ void ApplyHeadFlags()
     }
     sAppliedBox = box; // another question begins with its own first choice, or a press would answer the wrong one
     sAppliedFlags = box->GetFlags();
+    TextBox::LeaveEdit(); // the keys are for the question, not for a field behind it
     ShowButtons(sAppliedFlags);
     sShowTextInput = sAppliedFlags & MessageBox::TextInput;
     sShowNumericInput = sAppliedFlags & MessageBox::NumericInput;

@@ -43,8 +43,15 @@ void TextBox::AbandonEdit()
 
 void TextBox::LeaveEdit(Direction direction)
 {
-    TextBox *box = sEditedBox;
-    if (box && box->FindNeighbour(direction) != 0)
+    if (sEditedBox && sEditedBox->FindNeighbour(direction) != 0)
+    {
+        LeaveEdit();
+    }
+}
+
+void TextBox::LeaveEdit()
+{
+    if (TextBox *box = sEditedBox)
     {
         box->AbandonEdit();
         box->mVariable.WriteBoundText(box->GetText());

@@ -33,7 +33,9 @@ public:
     /// Starts editing. First accepts the text that is being typed into another box.
     void BeginTextBoxEdit();
     bool IsEdited() const;
-    /// Ends editing, neither accepting nor cancelling the text, if the focus can move on in this direction.
+    /// Ends editing, neither accepting nor cancelling the text.
+    static void LeaveEdit();
+    /// Does so only if the focus can move on in this direction.
     static void LeaveEdit(Direction direction);
 
     /// Makes room for `length` characters, 0 for a box that can't be edited, and empties the text. Returns false if out
