@@ -116,6 +116,23 @@ TEST_F(MessageBoxes, QuestionTakesTheKeysFromAField)
     EXPECT_EQ(TakeBoxLog(), "question.queued question.yes question.removed ");
 }
 
+TEST_F(MessageBoxes, CancelDoesNotAcceptWhatIsTyped)
+{
+    MenuPage &page = *FindMenuPage(HashName("MessageBox"));
+    TextBox &field = Add<TextBox>(page, "Field", {{200, 0}, {300, 50}});
+    field.ResizeTextBuffer(8);
+    SetCommand(field.mAcceptCommand, "GUIMenu.Messagebox.AcceptXButtonYes");
+    TestButton &cancel = AddButton(page, "Cancel", {{0, 60}, {100, 110}});
+    cancel.mIsBackButton = true;
+    SetCommand(cancel.mBindings.mEntries[0].mCommands[0], "GUIMenu.Messagebox.AcceptXButtonNo");
+    TestBox password("password", 1, MessageBox::YesNo | MessageBox::TextInput);
+    ShowMessageBox(password);
+    Step(kOpening);
+    field.BeginTextBoxEdit();
+    cancel.ProcessInput({.mFlags = kInputAccept});
+    EXPECT_EQ(TakeBoxLog(), "password.queued password.no password.removed ");
+}
+
 /// Otherwise a waiting question would be answered by its own timeout, or by a press that was meant for the one before.
 TEST_F(MessageBoxes, TimeBeginsWhenABoxIsSeen)
 {

@@ -87,7 +87,10 @@ u32 GUIWidget::ProcessInput(const GUIInput &input)
     const u32 used = CollectInput(input);
     if (used != 0)
     {
-        EndTextEdit(true);
+        if (!IsBackButton()) // or "cancel" would first accept what was typed
+        {
+            EndTextEdit(true);
+        }
         SendGUIEventTo(this, GetId(), GUIEventKind::Input, used, GetGUIObjectType());
     }
     return used;
