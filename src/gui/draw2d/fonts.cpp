@@ -8,8 +8,6 @@
 
 namespace Kovra
 {
-/// The name of the game's typeface, by its hash.
-
 static i32 sCurrent = -1;
 static i32 sDefault = -1; // the typeface once it was found, unless another font was set
 
