@@ -324,9 +324,11 @@ bool DetachAnimationNode(AnimationBlendNode &parent, AnimationNode *node)
     {
         return false;
     }
-    if (node->mOwnLink)
+    // The child after the first one loses its link, too, and with it the fade-in that would have played it.
+    AnimationNode *unlinked = index > 0 ? node : parent.mChildren.GetCount() > 1 ? parent.mChildren[1] : nullptr;
+    if (unlinked)
     {
-        node->mOwnLink->Detach();
+        unlinked->mOwnLink->Detach();
     }
     parent.mChildren.RemoveArrayElements(index);
     if (index == 0 && !parent.mChildren.IsEmpty())

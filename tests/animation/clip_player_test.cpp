@@ -293,6 +293,21 @@ TEST_F(ClipPlayerTest, LinksFadeTheirClips)
     }
 }
 
+TEST_F(ClipPlayerTest, ClipsBeginThoughTheOneBelowEndsWhileTheyFadeIn)
+{
+    Play(StoreClip(MakeTurningClip("ends", 1, 0, 90, 0.1f)), AnimationNode::RemoveWhenFinished);
+    EnvelopeWeightModifier *link = new EnvelopeWeightModifier(0.2f);
+    link->mPlayOnHold = true;
+    const AnimationClipPlayer *player =
+        AddAnimationPlayerAutoId(mTree, AnimationNode::Active, 0, StoreClip(MakeTurningClip("begins", 1, 0, 90)), link);
+    for (u32 frame = 0; frame < 10; ++frame)
+    {
+        Advance(0.05f);
+    }
+    EXPECT_EQ(mTree.mPlayers.GetCount(), 1u);
+    EXPECT_GT(player->GetPosition(), 0.2f);
+}
+
 TEST_F(ClipPlayerTest, GroupFadesWithItsClips)
 {
     const NameHash clip = StoreClip(MakeTurningClip("clip", 1, 0, 90));
