@@ -9,6 +9,7 @@
 #include "world/rules/part_rules.h"
 #include "world/timed_objects.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -115,6 +116,7 @@ bool CompoundObject::UpdateMember(u32 index, const StateWords &words)
             mMainMember = kNoMember;
         }
         mLeadMember = index == mLeadMember ? kNoMember : mLeadMember;
+        KeepClip(*member);
         DestroyWorldObject(member);
         member = nullptr;
         return true;
@@ -229,6 +231,28 @@ void CompoundObject::KeepPose()
     mFlags = (mFlags | HasPose) & ~UsedPose;
 }
 
+void CompoundObject::KeepClip(WorldObject &member)
+{
+    WorldObject *primary = member.GetPrimary();
+    if (!primary || primary->GetType() != WorldObjectType::Model)
+    {
+        return;
+    }
+    const auto &model = static_cast<const ModelObject &>(*primary);
+    const ModelTemplate &old = model.GetTemplate();
+    if (old.mSeries != 0 && old.mClip != 0)
+    {
+        mInterruptedClips.GrowAndAppend({old.mSeries, old.mClip, old.mPlayerFlags, model.GetClipPosition()});
+    }
+}
+
+const InterruptedClip *CompoundObject::FindInterruptedClip(NameHash series) const
+{
+    const InterruptedClip *found =
+        std::ranges::find(mInterruptedClips.begin(), mInterruptedClips.end(), series, &InterruptedClip::mSeries);
+    return found != mInterruptedClips.end() ? found : nullptr;
+}
+
 void CompoundObject::StorePose(const StoredPose &pose)
 {
     if (!Has(HasPose))
@@ -310,6 +334,7 @@ void CompoundObject::Attach(WorldObject *outer, AttachContext &context)
             mMainMember = u8(i);
         }
     }
+    mInterruptedClips.TruncateArray(0);
     if (!mRules && !compound.mRules.IsEmpty() && (mRules = new (std::nothrow) PartRules))
     {
         mRules->Create({compound.mRules.GetData(), compound.mRules.GetCount()}, RuleSide::Client);

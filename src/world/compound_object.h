@@ -21,6 +21,15 @@ struct StoredPose
     Vector3 mLinearVelocity, mAngularVelocity; // per second; neither saved nor sent
 };
 
+/// The clip of a removed member, as far as it had come.
+struct InterruptedClip
+{
+    NameHash mSeries; // of its template
+    NameHash mClip;
+    u32 mPlayerFlags;
+    f32 mPosition; // 0 to 1
+};
+
 class CompoundObject final : public WorldObject
 {
 public:
@@ -47,6 +56,8 @@ public:
     const StoredPose *GetStoredPose() const { return Has(HasPose) ? &mPose : nullptr; }
     void StorePose(const StoredPose &pose);
     bool HasMainMember() const { return mMainMember != kNoMember; }
+    /// Finds the clip that a new member goes on with. Returns null if there is none.
+    const InterruptedClip *FindInterruptedClip(NameHash series) const;
     /// Gets the place for objects that follow the main member. Returns false if there is none and never was one.
     bool GetMainPlace(bool atRoot, Vector3 &outPosition, Matrix3 &outOrientation);
 
@@ -89,6 +100,7 @@ private:
     bool IsThere() const { return !mWords.IsOff() && !Has(Hidden); }
     bool UpdateMember(u32 index, const StateWords &words);
     void KeepPose();
+    void KeepClip(WorldObject &member);
     void PlaceNewMember(WorldObject &member);
     template <class Place>
     void PlaceMembers(Place &&place);
@@ -102,6 +114,7 @@ private:
     PartRules *mRules = nullptr;
     Bounds mBounds;
     StoredPose mPose;
+    DynamicArray<InterruptedClip> mInterruptedClips; // of members that were removed since the last Attach
     bool mHasBounds = false;
     u8 mLeadMember = kNoMember; // is placed first
     u8 mMainMember = kNoMember; // places the aliases

@@ -22,7 +22,8 @@ bool gIsSightTest = false;
 ModelObject::ModelObject(ModelTemplate &objectTemplate, ContainerRecord &record)
     : WorldObject(objectTemplate, record), mStartTime(gFrameTimer.mScaledTime), mDrawingLevel(record.mDrawingLevel)
 {
-    CreateModel();
+    const u32 model = objectTemplate.mModel;
+    mModel = FindModelResource(model) ? new (std::nothrow) ModelInstance(model) : nullptr;
 }
 
 ModelObject::~ModelObject()
@@ -46,24 +47,20 @@ static AnimationWeightModifier *MakeTransitionLink(const ModelTemplate &model)
     return link;
 }
 
-void ModelObject::CreateModel()
+/// Goes on where the replaced model of the same series was, or blends from there if that one had another clip.
+void ModelObject::StartClip(const CompoundObject *compound)
 {
     const ModelTemplate &model = GetTemplate();
-    mModel = FindModelResource(model.mModel) ? new (std::nothrow) ModelInstance(model.mModel) : nullptr;
-    if (!mModel || !model.mClip)
-    {
-        return;
-    }
     AnimationTree &tree = mModel->GetAnimationTree();
+    const InterruptedClip *last =
+        compound && model.ContinuesSeries() ? compound->FindInterruptedClip(model.mSeries) : nullptr;
     AnimationWeightModifier *link = nullptr;
-    if (model.FollowsClip() && FindAnimationClip(model.mPreviousClip))
+    if (last && last->mClip != model.mClip)
     {
-        constexpr u32 kStill = AnimationNode::Active | AnimationNode::RemoveOnCommand;
-        AnimationClipPlayer *before = AddAnimationPlayerAutoId(tree, kStill, 0, model.mPreviousClip, nullptr);
-        if (before)
+        if (AnimationClipPlayer *old = AddAnimationPlayerAutoId(tree, last->mPlayerFlags, 0, last->mClip, nullptr))
         {
-            SetAnimationNodePosition(*before, 1);
-            before->RequestFinish();
+            SetAnimationNodePosition(*old, last->mPosition);
+            old->RequestPlay();
             link = MakeTransitionLink(model);
         }
     }
@@ -72,10 +69,8 @@ void ModelObject::CreateModel()
     {
         return;
     }
-    if (model.mFlags & ModelTemplate::StartsAnywhere)
-    {
-        SetAnimationNodePosition(*player, RandomUnitFloat());
-    }
+    const f32 start = model.mFlags & ModelTemplate::StartsAnywhere && mClipStart == 0 ? RandomUnitFloat() : mClipStart;
+    SetAnimationNodePosition(*player, last && !link ? last->mPosition : start);
     if (!link || model.mTransitionSwitches[1])
     {
         player->RequestPlay(); // else the link does
@@ -93,9 +88,13 @@ f32 ModelObject::GetClipPosition() const
 
 void ModelObject::SetValue(f32 value)
 {
-    AnimationClipPlayer *player =
-        mModel && mClipPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mClipPlayer) : nullptr;
-    if (player && GetTemplate().KeepsValue())
+    if (!GetTemplate().KeepsValue())
+    {
+        return;
+    }
+    mClipStart = value;
+    if (AnimationClipPlayer *player =
+            mModel && mClipPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mClipPlayer) : nullptr)
     {
         SetAnimationNodePosition(*player, value);
     }
@@ -275,8 +274,9 @@ void ModelObject::Attach(WorldObject *outer, AttachContext &context)
     {
         CreateBody();
     }
-    if (isNew && mModel)
+    if (isNew && mModel && GetTemplate().mClip != 0)
     {
+        StartClip(FindOuterCompound(outer));
         ScheduleClipEnd();
     }
     if (!(flags & ModelTemplate::OwnPart))

@@ -57,7 +57,7 @@ public:
     f32 GetClipPosition() const;
 
 private:
-    void CreateModel();
+    void StartClip(const CompoundObject *compound);
     void CreateBody();
     void DestroyBody();
     void PlaceBody(const Vector3 &position, const Matrix3 &orientation);
@@ -78,7 +78,8 @@ private:
     u8 mDrawingLevel = 0;
     bool mHasBounds = false;
     bool mAwaitsClipEnd = false; // its end triggers something
-    u32 mClipPlayer = 0;         // node of its animation; 0: it has no clip
+    u32 mClipPlayer = 0;         // node of its animation; 0: it has no clip, or isn't attached yet
+    f32 mClipStart = 0;          // position where the clip begins
     u32 mDrawnPath = kNoPath;    // in the record's tree
 };
 }

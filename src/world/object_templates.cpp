@@ -45,7 +45,7 @@ void ModelTemplate::TransferFields(RecordFields &fields) const
     }
     fields.If(version >= 4, mTransitionSwitches[0], mTransitionSwitches[1]);
     fields.If(version >= 1, mScales);
-    fields.If(version >= 2, mPreviousClip);
+    fields.If(version >= 2, mSeries);
     fields.If(version >= 3, mLinks);
     fields.If(version >= 5, mPoseDelay);
     fields.If(version >= 6, mSpeed);

@@ -67,15 +67,15 @@ struct ModelTemplate : ObjectTemplate
 
     /// Returns true if its objects have their own value, which is saved and sent.
     bool KeepsValue() const;
-    /// Returns true if the model starts in the pose of the previous clip and blends to its own.
-    bool FollowsClip() const
+    /// Returns true if the model takes over the movement of the one that it replaces.
+    bool ContinuesSeries() const
     {
-        return mPreviousClip != 0 && (mTransitionSwitches[0] || mTransitionSwitches[1] || (mFlags & Transition) != 0);
+        return mSeries != 0 && (mTransitionSwitches[0] || mTransitionSwitches[1] || (mFlags & Transition) != 0);
     }
 
     NameHash mModel = 0;
     NameHash mClip = 0;
-    NameHash mPreviousClip = 0; // of the state that leads to this one
+    NameHash mSeries = 0;       // any name, shared by the models of states that continue each other's movement
     u32 mPlayerFlags = 13;      // of the clip's player
     u32 mDrawFlags = OtherSwitch | NoShadow;
     u32 mFlags = 0x8000;

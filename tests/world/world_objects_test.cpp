@@ -413,33 +413,55 @@ static NameHash AddTurningClip(const char *name, f32 from, f32 to)
     return StoreAnimationClip(clip)->mNameHash;
 }
 
-TEST_F(WorldObjects, ANewStateBeginsAsTheLastOneEnded)
+TEST_F(WorldObjects, ANewStateGoesOnWhereTheLastOneWas)
 {
-    const NameHash opens = AddTurningClip("opens", 0, 1.5f);
-    for (const bool playsAtOnce : {false, true})
+    // A lid opens, and is hit half-way: dented, it opens on. Then it falls shut.
+    constexpr NameHash kOpens = HashName("opens"), kDented = HashName("dented"), kShuts = HashName("shuts");
+    const NameHash opening = AddTurningClip("opens", 0, 1), shutting = AddTurningClip("shuts", 1, 0);
+    CompoundTemplate lid;
+    lid.mId = kBarrel;
+    ModelTemplate models[3];
+    const NameHash states[] = {kOpens, kDented, kShuts};
+    for (u32 i = 0; i < 3; ++i)
     {
-        ModelTemplate open;
-        open.mId = playsAtOnce ? kHalf : kWhole;
-        open.mModel = HashName("box");
-        open.mClip = AddTurningClip(playsAtOnce ? "sways" : "sags", 0, 1);
-        open.mPreviousClip = opens;
-        open.mTransitionSwitches[1] = playsAtOnce;
-        Load({&open});
-        ContainerRecord record;
-        WorldObject *object = Place(record, open.mId, {0, 0, 5});
-        ASSERT_NE(object, nullptr);
-        AnimationTree &tree = object->GetModel()->GetAnimationTree();
-        const auto play = [&](f32 seconds)
-        {
-            PlayObjects(seconds);
-            SampleTreeBones(tree);
-            return 2 * std::asin(tree.GetPose().mBones[0].mRotation.x);
-        };
-        EXPECT_GT(play(0.01f), 1);
-        EXPECT_NEAR(play(0.6f), playsAtOnce ? 0.6f : 0.5f, 0.05f);
-        EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
-        Remove(record);
+        models[i].mId = kWhole + i;
+        models[i].mModel = HashName("box");
+        models[i].mClip = i < 2 ? opening : shutting;
+        models[i].mSeries = HashName("lid");
+        lid.mMembers.GrowAndAppend(models[i].mId);
+        CompoundTemplate::State state;
+        state.mName = states[i];
+        state.mMappings.GrowAndAppend({models[i].mId, 0, kStateOn});
+        lid.mStates.GrowAndAppend(std::move(state));
     }
+    Load({&models[0], &models[1], &models[2], &lid});
+    ContainerRecord record;
+    WorldObject *object = Place(record, kBarrel, {0, 0, 5}, kOpens);
+    ASSERT_NE(object, nullptr);
+    const auto play = [&](f32 seconds)
+    {
+        PlayObjects(seconds);
+        WorldObject *member = nullptr;
+        for (u32 i = 0; i < 3 && !member; ++i)
+        {
+            member = object->FindByTemplateId(kWhole + i);
+        }
+        AnimationTree &tree = member->GetModel()->GetAnimationTree();
+        SampleTreeBones(tree);
+        return 2 * std::asin(tree.GetPose().mBones[0].mRotation.x);
+    };
+    const auto change = [&](NameHash state)
+    {
+        EXPECT_TRUE(object->SetIdList({1, {state}}));
+        Attach(record);
+    };
+    EXPECT_NEAR(play(0.4f), 0.4f, 0.05f);
+    change(kDented);
+    EXPECT_NEAR(play(0.2f), 0.6f, 0.05f);
+    change(kShuts);
+    EXPECT_LT(play(0.02f), 0.85f) << "blends from where it was";
+    EXPECT_NEAR(play(0.58f), 0.5f, 0.05f);
+    Remove(record);
     ClearAnimationClips();
 }
 
