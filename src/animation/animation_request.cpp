@@ -1,6 +1,7 @@
 #include "animation/animation_request.h"
 
 #include "animation/clip_tags.h"
+#include "animation/facial_animation.h"
 
 #include <new>
 
@@ -114,6 +115,7 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
     {
         AddVariation(tree, *group);
     }
+    PlayFaceWithClip(tree, mClip);
     mTree = &tree;
     mNode = player->mId;
     mIsGrouped = group != nullptr;

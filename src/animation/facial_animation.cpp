@@ -255,6 +255,17 @@ FacialAnimation *FindFace(EntityId speaker)
     return nullptr;
 }
 
+void PlayFaceWithClip(const AnimationTree &tree, NameHash clip)
+{
+    for (FacialAnimation *face : sSpeakers)
+    {
+        if (face->IsOn(tree))
+        {
+            face->AddEntry(clip, false);
+        }
+    }
+}
+
 bool FacialAnimation::AddEntry(u32 clip, bool loops, SoundHandle voice)
 {
     for (const Entry &entry : mEntries)

@@ -113,6 +113,7 @@ public:
     void ApplyToPose(Pose &pose) const;
 
     EntityId GetSpeaker() const { return mSpeaker; }
+    bool IsOn(const AnimationTree &tree) const { return &mTree == &tree; }
 
     EyePose mBaseEyes; // used where the clips don't control the eyes
     f32 mMaxDistance = 9.25f;
@@ -146,6 +147,8 @@ private:
 /// Returns the speaker's latest face, since a cutscene may add a second one. Returns null if there is none. Main
 /// thread.
 FacialAnimation *FindFace(EntityId speaker);
+/// Moves a speaker's face along with a clip of its body, if there is a facial clip of the same name. Main thread.
+void PlayFaceWithClip(const AnimationTree &tree, NameHash clip);
 
 /// Makes the eyes blink now and then.
 class Blink

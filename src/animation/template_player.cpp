@@ -1,6 +1,7 @@
 #include "animation/template_player.h"
 
 #include "animation/clip_tags.h"
+#include "animation/facial_animation.h"
 #include "core/maths/random.h"
 
 #include <cmath>
@@ -106,6 +107,7 @@ u32 TemplateLayerPlayer::PlayEntry(const AnimTemplateEntry &entry, NameHash clip
         RemoveAnimationNode(player);
         return 0;
     }
+    PlayFaceWithClip(mTree, clip);
     SetAnimationNodePosition(*player, std::fmod(position, 1.0f), true);
     if (!player->mOwnLink)
     {

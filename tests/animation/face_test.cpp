@@ -1,3 +1,4 @@
+#include "animation/animation_request.h"
 #include "animation/facial_animation.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -33,6 +34,7 @@ TEST_F(AnimationTest, FaceMovesItsClipsAndEyes)
     ChunkFileWriter file;
     WriteFacialClip(file, 1, laugh);
     WriteFacialClip(file, 2, sulk);
+    WriteFacialClip(file, still, sulk);
     WriteFacialRig(file, 3, rig);
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "face"));
@@ -41,7 +43,8 @@ TEST_F(AnimationTest, FaceMovesItsClipsAndEyes)
     tree.mSkeleton = &skeleton;
     AddAnimationPlayerAutoId(tree, AnimationNode::Active | AnimationNode::Loop, 0x30000, still, nullptr);
     {
-        FacialAnimation face(tree, 3);
+        constexpr EntityId kSpeaker = 7;
+        FacialAnimation face(tree, 3, kSpeaker);
         const auto run = [&](f32 seconds)
         {
             for (f32 time = 0; time < seconds - 0.01f; time += 0.05f)
@@ -66,6 +69,11 @@ TEST_F(AnimationTest, FaceMovesItsClipsAndEyes)
         face.mBaseEyes.mPitch = 0.5f;
         EXPECT_NEAR(run(0.1f), 0, 0.1f);
         EXPECT_NEAR(GetPitch(tree.GetPose().mBones[2].mRotation), 14, 0.1f) << "looks up";
+        AnimationRequest move;
+        move.mClip = still;
+        EXPECT_TRUE(move.Play(tree, false));
+        EXPECT_NEAR(run(0.1f), -20, 0.1f) << "as the body's clip of the same name";
+        move.Stop();
     }
     EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
     ClearFaces();
