@@ -16,12 +16,15 @@ namespace ActorAttribute
 inline constexpr NameHash kClassId = 0x16CA33E6;       // 32769
 inline constexpr NameHash kCharacterType = 0xA3452947; // CharacterType, 9
 inline constexpr NameHash kDownLimit = 0x0903687D;     // how often it may be put down, -1: always; 0
+/// Groups of its model's triangles that aren't shown. Continued by two digits, from 00.
+inline constexpr NameHash kHiddenGroups = HashName("HiddenGroup");
 
 // Floats
 inline constexpr NameHash kMaximumHealth = 0x4DB5A07C;    // 100
 inline constexpr NameHash kDownedHealth = 0xB2973869;     // 50
 inline constexpr NameHash kDownedProtection = 0xF9F0D1D7; // seconds, 5
 inline constexpr NameHash kScore = 0x06833E92;            // 0
+inline constexpr NameHash kSlowedTime = HashName("SlowedTime"); // seconds an enemy goes slowly after a hit, 0.8
 
 // Booleans
 inline constexpr NameHash kHasLastStand = 0x99A4A019;   // false

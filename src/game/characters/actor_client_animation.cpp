@@ -25,6 +25,7 @@
 #include "physics/lift_room.h"
 #include "play/game_settings.h"
 #include "render/models/model_instance.h"
+#include "resources/blueprints/blueprint_queries.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -162,6 +163,17 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);
 }
 
+/// Hides what the model has only for other characters.
+static void HideGroups(ModelInstance &model, const Blueprint *blueprint)
+{
+    const auto hide = [&model](u32, NameHash, const AttributeValue &group)
+    {
+        model.SetGroupShown(static_cast<u32>(group.mInteger), false);
+        return true;
+    };
+    EnumerateIndexedAttributes(blueprint, ActorAttribute::kHiddenGroups, 2, hide);
+}
+
 void ActorClient::OnModelChanged()
 {
     PhysicalObjectClient::OnModelChanged();
@@ -179,6 +191,9 @@ void ActorClient::OnModelChanged()
         mAnimationController->mState.mEntity = GetId();
         mAnimationController->mState.mFace = GetBlueprintInt(blueprint, ActorAttribute::kFace, 0);
         mAnimationController->mState.mMoodClips = GetBlueprintInt(blueprint, ActorAttribute::kMoods, 0);
+        f32 &slowedTime = mAnimationController->mState.mSlowDownDuration;
+        slowedTime = GetBlueprintFloat(blueprint, ActorAttribute::kSlowedTime, slowedTime);
+        HideGroups(*model, blueprint);
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Init();
         mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
