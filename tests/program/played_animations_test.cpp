@@ -105,12 +105,16 @@ TEST_F(PlayedByMinds, LeavesHimToHimself)
         return client.GetPosition().y - head.mPosition.y;
     };
     const f32 standing = getHeadHeight();
-    const ObjectAnimationPayload request{.mAnimation = HashName("soldier_vault"), .mBlendTime = 0.2f};
-    SendEntityMessage(*mActor, CreateEntityMessage(MessageId::PlayObjectAnimation, request));
-    mGame.Wait(0.5f, GameDriver::kFrameTime);
-    EXPECT_GT(getHeadHeight(), standing + 0.1f);
-    mGame.Wait(mLength + 0.5f, GameDriver::kFrameTime);
-    EXPECT_NEAR(getHeadHeight(), standing, 0.05f);
+    for (const u32 hasEnd : {0, 1}) // the second time it ends in the middle
+    {
+        const ObjectAnimationPayload request{
+            .mAnimation = HashName("soldier_vault"), .mBlendTime = 0.2f, .mHasRate = hasEnd, .mRate = 0.6f};
+        SendEntityMessage(*mActor, CreateEntityMessage(MessageId::PlayObjectAnimation, request));
+        mGame.Wait(0.5f, GameDriver::kFrameTime);
+        EXPECT_GT(getHeadHeight(), standing + 0.1f);
+        mGame.Wait(mLength + 0.5f, GameDriver::kFrameTime);
+        EXPECT_NEAR(getHeadHeight(), standing, 0.05f);
+    }
     client.SetCharacterPosture(Posture::Crouch, false);
     mGame.Wait(1.5f, GameDriver::kFrameTime);
     EXPECT_LT(getHeadHeight(), standing - 0.2f);

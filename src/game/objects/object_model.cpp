@@ -101,8 +101,15 @@ AnimationClipPlayer *ModelClientObject::FindSlotPlayer() const
     return mModel && mSlotPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mSlotPlayer) : nullptr;
 }
 
-/// Blends the clip over whatever the model does already, and then removes the clips that can be removed. Things stay as
-/// the clip leaves them. People go on with what they were doing, else they would glide through the level as statues.
+/// Things stay as a clip leaves them. People go on with what they were doing, else they would glide through the level
+/// as statues.
+static u32 AddEnding(EntityId id, u32 flags)
+{
+    const bool isPersons = FindActorClient(id) && !(flags & AnimationNode::Loop);
+    return isPersons ? flags | AnimationNode::RemoveWhenFinished : flags;
+}
+
+/// Blends the clip over whatever the model does already, and then removes the clips that can be removed.
 AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 flags, f32 blendTime)
 {
     constexpr f32 kAtOnce = 1e-5f; // seconds
@@ -116,10 +123,8 @@ AnimationClipPlayer *ModelClientObject::PlaySlotAnimation(NameHash clip, u32 fla
         return nullptr;
     }
     link->mPlayOnHold = true;
-    const bool isPersons = FindActorClient(GetId()) && !(flags & AnimationNode::Loop);
-    flags |= isPersons ? u32(AnimationNode::RemoveWhenFinished) : 0;
-    AnimationClipPlayer *player = AddAnimationPlayerAutoId(
-        mModel->GetAnimationTree(), flags | AnimationNode::Active | AnimationNode::RemoveOnCommand, 0, clip, link);
+    flags = AddEnding(GetId(), flags) | AnimationNode::Active | AnimationNode::RemoveOnCommand;
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(mModel->GetAnimationTree(), flags, 0, clip, link);
     if (player)
     {
         player->RequestPlay();
@@ -134,6 +139,7 @@ AnimationClipPlayer *ModelClientObject::PlaySlotAnimationRange(NameHash clip, u3
                                                                f32 end)
 {
     const bool isBackwards = start > end;
+    flags = AddEnding(GetId(), flags);
     const u32 direction = isBackwards ? u32(AnimationNode::Reversed) : 0;
     AnimationClipPlayer *player = PlaySlotAnimation(clip, flags | AnimationNode::Loop | direction, blendTime);
     if (!player)
