@@ -506,7 +506,8 @@ void CharacterAnimationController::TryTransitions(PoseSpeed target, PoseSpeed re
         return;
     }
     bool isFound = false;
-    for (u32 speed = u32(reported); reverse && !mState.mIsAiDriven && speed > 0 && !isFound; --speed)
+    const bool turnsWithClip = reverse && !mState.mIsAiDriven && !mState.mIsInMatch; // in a match it would cost time
+    for (u32 speed = u32(reported); turnsWithClip && speed > 0 && !isFound; --speed)
     {
         isFound = StartMovementTransition(*clips, PoseSpeed(speed), velocityAngle, false);
     }

@@ -16,6 +16,7 @@ struct CharacterAnimationState
     bool mIsPlayerControlled = false; // on this machine
     bool mIsSimulatedHere = true;
     bool mIsInCompany = false; // several players fight on its side or against it
+    bool mIsInMatch = false;   // players fight each other
     NameHash mPoseTable = 0;
     u32 mCharacterType = 9;       // its kind, as stored
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit

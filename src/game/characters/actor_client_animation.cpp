@@ -117,6 +117,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsPlayerControlled = mFlags.mIsPlayerControlled;
     state.mIsSimulatedHere = IsSimulatedHere();
     state.mIsInCompany = IsCoopMultiplayerGame();
+    state.mIsInMatch = IsAdversarialGame();
     state.mIsAlive = IsAlive();
     state.mHealth = GetHealth();
     state.mMaximumHealth = mMaximumHealth;
