@@ -225,7 +225,7 @@ TEST_F(RulesOfParts, RulesAreStoredByteForByte)
     group->Add(new PartPiecesResponse({2, {kBroken, kWhole}}));
     auto *effect = new PartEffectResponse;
     effect->mEffect = 4;
-    effect->mIsDownward = true;
+    effect->mIsUpright = true;
     group->Add(effect);
     auto *subParts = new DamageSubPartsResponse;
     subParts->mTemplates.GrowAndAppend(kLidTemplate);

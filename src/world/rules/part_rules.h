@@ -55,9 +55,9 @@ public:
     virtual void FireRuleEvent(u32 /*event*/) {}
     virtual void SwitchPieces(PartPath, const StateWords &, bool /*on*/) {}
 
-    // For the client half. attachment: template of the alias object within the part where the effect is. isDownward: it
-    // points to the ground, however the part lies.
-    virtual void ShowPartEffect(PartPath, u32 /*attachment*/, NameHash /*effect*/, bool /*isDownward*/) {}
+    // For the client half. attachment: template of the alias object within the part where the effect is. isUpright: it
+    // rises straight up, however the part lies.
+    virtual void ShowPartEffect(PartPath, u32 /*attachment*/, NameHash /*effect*/, bool /*isUpright*/) {}
 
 protected:
     ~RuleObject() = default;

@@ -195,11 +195,11 @@ void PartPiecesResponse::Run(const RuleContext &context, RuleObject &object) con
 void PartEffectResponse::TransferFields(RecordFields &fields) const
 {
     fields.Expect(1);
-    fields(mAttachment, mEffect, mIsDownward);
+    fields(mAttachment, mEffect, mIsUpright);
 }
 
 void PartEffectResponse::Run(const RuleContext &context, RuleObject &object) const
 {
-    object.ShowPartEffect(context.mPart, mAttachment, mEffect, mIsDownward);
+    object.ShowPartEffect(context.mPart, mAttachment, mEffect, mIsUpright);
 }
 }

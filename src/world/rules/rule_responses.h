@@ -125,6 +125,6 @@ public:
 
     u32 mAttachment = 0; // template of the alias
     NameHash mEffect = 0;
-    bool mIsDownward = false;
+    bool mIsUpright = false;
 };
 }

@@ -777,7 +777,7 @@ PartPath ContainerClient::FindPartWithin(PartPath part, u32 templateId) const
     return found && found->GetType() == WorldObjectType::Compound ? found->mPath : kNoPart;
 }
 
-void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward)
+void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isUpright)
 {
     CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
     WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
@@ -788,6 +788,6 @@ void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash eff
     Vector3 position;
     Matrix3 orientation;
     static_cast<AliasObject *>(place)->GetTargetPlace(position, orientation);
-    isDownward ? SpawnEffectAt(position, kWorldDown, effect) : SpawnEffect(position, orientation, effect);
+    isUpright ? SpawnEffectAt(position, kWorldUp, effect) : SpawnEffect(position, orientation, effect);
 }
 }

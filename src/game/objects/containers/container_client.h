@@ -81,7 +81,7 @@ public:
     // Called by rules.
     bool GetPieceStates(PartPath part, StateWords &outStates) const override;
     PartPath FindPartWithin(PartPath part, u32 templateId) const override;
-    void ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward) override;
+    void ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isUpright) override;
 
 private:
     /// Value of a member as the entity half has sent it, kept for content that is created later.
