@@ -8,6 +8,7 @@
 #include "frontend/online/network_menus.h"
 #include "frontend/online/page_commands.h"
 #include "frontend/online/setting_names.h"
+#include "frontend/screens/missions.h"
 #include "gui/core/open_pages.h"
 #include "gui/widgets/list_box.h"
 #include "gui/widgets/numeric.h"
@@ -86,7 +87,8 @@ const LevelEntry *GetMapOfMode(u32 index, GameMode mode)
     {
         return GetMatchLevel(index);
     }
-    const u32 farthest = mode == GameMode::CoopCampaign ? GetCampaignProgressIndex(false) + 1 : 0;
+    const u32 reached = AreMissionsUnlocked() ? kLevelsInList : GetCampaignProgressIndex(false) + 1;
+    const u32 farthest = mode == GameMode::CoopCampaign ? reached : 0;
     for (u32 place = 0; place < std::min(farthest, kLevelsInList); ++place)
     {
         const LevelEntry *level = GetListedLevel(place, LevelList::Campaign);

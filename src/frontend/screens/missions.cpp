@@ -112,6 +112,11 @@ i32 GetSelectedMission()
     return sSelected;
 }
 
+bool AreMissionsUnlocked()
+{
+    return sIsUnlocked;
+}
+
 void KeepMissionScore()
 {
     const i32 mission = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);

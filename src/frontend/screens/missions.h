@@ -14,6 +14,8 @@ inline constexpr i32 kNoMission = -1;
 /// Selects a mission by its index in the campaign, and its level; kNoMission: the campaign itself.
 void SelectMission(i32 mission);
 i32 GetSelectedMission();
+/// Returns true if a cheat opens all missions, whatever the player has reached.
+bool AreMissionsUnlocked();
 
 /// Selects a challenge: not the whole mission, the player only has to hold out where it is decided. Levels read the
 /// variable, and lead him there. SelectMission ends it.
