@@ -412,12 +412,16 @@ void RegisterMapRotationCommands()
         },
         "Displays the next map in rotation.");
     RegisterUnsignedCommand(ROTATION("PopulateMapName"),
-                            ForEntry<[](Entry entry) { return ConsolePrintLine(entry.mName); }>);
-    RegisterUnsignedCommand(ROTATION("PopulateMapGametype"), ForEntry<PrintEntryMode>);
+                            ForEntry<[](Entry entry) { return ConsolePrintLine(entry.mName); }>,
+                            "Populate listbox with rotation map name.");
+    RegisterUnsignedCommand(
+        ROTATION("PopulateMapGametype"), ForEntry<PrintEntryMode>, "Populate listbox with rotation map gametype.");
     RegisterUnsignedCommand(ROTATION("PopulateMapTimeLimit"),
-                            ForEntry<[](Entry entry) { return ConsolePrint(u"%d", entry.mTimeLimit); }>);
+                            ForEntry<[](Entry entry) { return ConsolePrint(u"%d", entry.mTimeLimit); }>,
+                            "Populate listbox with rotation map time limit.");
     RegisterUnsignedCommand(ROTATION("PopulateMapScoreLimit"),
-                            ForEntry<[](Entry entry) { return ConsolePrint(u"%d", entry.mScoreLimit); }>);
+                            ForEntry<[](Entry entry) { return ConsolePrint(u"%d", entry.mScoreLimit); }>,
+                            "Populate listbox with rotation map score limit.");
 #undef ROTATION
 }
 }
