@@ -21,6 +21,7 @@
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
+#include "resources/levels/header_levels.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
@@ -127,7 +128,8 @@ static const char16_t *FindModeText(const char *ending)
     return FindText(HashName(Names::kMenuTexts), HashName(key));
 }
 
-static void ShowLevel(const LevelEntry &level, const char16_t *name, const char16_t *briefing)
+/// level: null if only its header describes it.
+static void ShowLevel(const LevelEntry *level, const char16_t *name, const char16_t *briefing)
 {
     const MenuPage *page = FindMenuPage(HashName(Names::kLevelLoadingPage));
     if (!page)
@@ -137,13 +139,13 @@ static void ShowLevel(const LevelEntry &level, const char16_t *name, const char1
     const auto find = [page](const char *child) { return page->FindChildByNameHash(HashName(child), true); };
     if (TextElement *text = AsText(find("Loadout.Mission")))
     {
-        text->SetTextElementText(name);
+        text->SetTextElementText(name ? name : u""); // else that of the last level stays
     }
     if (TextElement *text = AsText(find("Loadout.Briefing")))
     {
-        text->SetTextElementText(briefing);
+        text->SetTextElementText(briefing ? briefing : u"");
     }
-    const char *path = GetLevelImagePath(level, true);
+    const char *path = level ? GetLevelImagePath(*level, true) : nullptr;
     if (ImageElement *picture = path ? AsImage(find("Loadout.Picture")) : nullptr)
     {
         picture->mTexture = AcquireTextureIndex(path);
@@ -161,20 +163,36 @@ static void SpeakBriefing(NameHash dialogue)
     }
 }
 
+/// The header of a content pack's level comes before the level's blueprint.
+static void ShowMission(NameHash name)
+{
+    const LevelEntry *level = FindLevelEntry(name);
+    const NameHash challenge = level && IsChallengeSelected() ? GetLevelChallengeBriefing(*level) : 0;
+    const HeaderLevel *header = challenge ? nullptr : FindKeyedTextRecord(name);
+    if (header)
+    {
+        ShowLevel(level, header->GetTitle(), header->GetDescription());
+        SpeakBriefing(header->mDialogueEvent);
+    }
+    else if (level)
+    {
+        ShowLevel(level,
+                  GetLevelDisplayName(*level),
+                  challenge ? FindText(HashName(Names::kMenuTexts), challenge) : GetLevelBriefing(*level));
+        SpeakBriefing(challenge ? challenge : GetLevelBriefingDialogue(*level));
+    }
+}
+
 static void ShowBriefing()
 {
     const NameHash name = GetCurrentLevelName();
-    if (const LevelEntry *place = IsAdversarialGame() ? FindMatchLevel(name) : nullptr)
+    if (!IsAdversarialGame())
     {
-        ShowLevel(*place, FindModeText(""), FindModeText(".Note"));
+        ShowMission(name);
     }
-    else if (const LevelEntry *mission = IsAdversarialGame() ? nullptr : FindLevelEntry(name))
+    else if (const LevelEntry *place = FindMatchLevel(name))
     {
-        const NameHash challenge = IsChallengeSelected() ? GetLevelChallengeBriefing(*mission) : 0;
-        ShowLevel(*mission,
-                  GetLevelDisplayName(*mission),
-                  challenge ? FindText(HashName(Names::kMenuTexts), challenge) : GetLevelBriefing(*mission));
-        SpeakBriefing(challenge ? challenge : GetLevelBriefingDialogue(*mission));
+        ShowLevel(place, FindModeText(""), FindModeText(".Note"));
     }
 }
 
