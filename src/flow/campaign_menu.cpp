@@ -23,11 +23,10 @@
 #include "resources/files/data_id.h"
 #include "resources/files/scan_files.h"
 #include "resources/levels/file_paths.h"
+#include "resources/levels/header_levels.h"
 #include "resources/levels/level_catalogue.h"
 #include "saves/profile/checkpoint_files.h"
 #include "saves/profile/player_profile.h"
-
-#include <algorithm>
 
 namespace Kovra
 {
@@ -124,8 +123,10 @@ static bool OpenCampaign()
 /// Prints the mission that the player would return to.
 static bool PrintContinuedMission()
 {
-    const LevelEntry *level = FindLevelEntry(GetContinuedLevel());
-    const char16_t *name = level ? GetLevelDisplayName(*level) : nullptr;
+    const NameHash continued = GetContinuedLevel();
+    const LevelEntry *level = FindLevelEntry(continued);
+    const HeaderLevel *header = level ? nullptr : FindKeyedTextRecord(continued);
+    const char16_t *name = level ? GetLevelDisplayName(*level) : header ? header->GetTitle() : nullptr;
     return ConsolePrintLine(name ? name : u"");
 }
 
@@ -138,9 +139,8 @@ static bool BeginCampaign()
 
 static void StartChosenGame()
 {
-    const u32 first = static_cast<u32>(std::max(GetSelectedMission(), 0));
     char path[96];
-    if (GetLevelPath(GetLevelNameHash(first, LevelList::Solo), path, sizeof path))
+    if (GetSelectedLevelPath(path, sizeof path))
     {
         ResetGameSettings();
         gGameSettings.mMode = IsChallengeSelected() ? GameMode::CoopWaves : GameMode::Solo;

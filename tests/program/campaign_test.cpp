@@ -1,19 +1,25 @@
 // The campaign in the menus: missions, difficulty, and what the player has found and won.
 
+#include "core/streams/memory_stream.h"
 #include "data/fort/fort_objectives.h"
 #include "data/fort/fort_plan.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/screens/loading_page.h"
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/spawners/spawn_controller.h"
+#include "gui/core/page_registry.h"
+#include "gui/elements/text_element.h"
 #include "gui/widgets/list_box.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/blueprints/blueprint_file.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/files/compressed.h"
+#include "resources/levels/header_levels.h"
 #include "resources/levels/level_catalogue.h"
 #include "saves/profile/campaign_progress.h"
 #include "saves/profile/cloud_file.h"
@@ -240,6 +246,37 @@ TEST(Challenge, BeginsAtTheLamp)
     ASSERT_TRUE(player.Run("Core.Quit") && player.See(Names::kMainMenuPage));
     EXPECT_FALSE(IsChallengeSelected());
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(Challenge, OffersLevelsOfContentPacks)
+{
+    Player player;
+    HeaderLevel header;
+    header.mKey = HashName("Column_LVL02");
+    header.mFolder.AssignText("Column");
+    header.mFileName.AssignText("Column_LVL02");
+    const HeaderLevelText texts[] = {{0, u"Extra", u"What to do there"}};
+    ChunkFileWriter file;
+    WriteHeaderLevelChunk(file, header, texts);
+    const Span<const u8> bytes = file.Finish();
+    MemoryStream stream(bytes.mData, bytes.mCount);
+    ASSERT_TRUE(ReadChunks(stream, "extra.hdr"));
+
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Play") &&
+                player.Choose("Campaign.Challenge") && player.See(Names::kChallengePage));
+    player.PressKey(kKeyDown);
+    player.PressKey(kKeyRight);
+    player.Wait(0.3f);
+    player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
+    EXPECT_EQ(player.TakeOutput(), "Extra\n");
+    ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
+                player.WaitUntil(IsWaitingForPlayer));
+    EXPECT_STREQ(GetCurrentLevelPath(), "envs\\Column\\Column_LVL02.pc");
+    EXPECT_FALSE(IsChallengeSelected()) << "the whole level is played";
+    const auto *briefing = AsText(
+        FindMenuPage(HashName(Names::kLevelLoadingPage))->FindChildByNameHash(HashName("Loadout.Briefing"), true));
+    ASSERT_TRUE(briefing);
+    EXPECT_EQ(std::u16string(briefing->GetTextElementText()), u"What to do there");
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, CampaignMenuWith, testing::Values(Device::Keyboard, Device::Mouse, Device::Pad),

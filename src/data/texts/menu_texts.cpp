@@ -77,6 +77,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Challenge.Kind", {u"Task", u"Épreuve", u"Prova", u"Aufgabe", u"Prueba"}},
     {"Challenge.Kind.Note", {u"Just the last fight, from its start. Your campaign isn’t affected.", u"Le dernier combat seul, depuis son début. Votre campagne reste telle quelle.", u"Solo l’ultimo combattimento, dall’inizio. La tua campagna resta com’è.", u"Nur der letzte Kampf, von Anfang an. Deine Kampagne bleibt, wie sie ist.", u"Solo el último combate, desde su comienzo. Tu campaña queda como está."}},
     {"Challenge.Hold", {u"Hold out", u"Tenir bon", u"Resistere", u"Standhalten", u"Resistir"}},
+    {"Challenge.Pack", {u"Extra mission", u"Mission en plus", u"Missione extra", u"Zusatzmission", u"Misión extra"}},
     {"Challenge.Hold.Briefing",
      {u"The lamp on the tower is burning again, and the dead for miles around have seen it.\n\nStay with it, and keep it burning until the column has crossed.",
       u"La lampe de la tour brûle de nouveau, et tous les morts des environs l’ont vue.\n\nRestez auprès d’elle et gardez-la allumée jusqu’à ce que la colonne soit passée.",

@@ -14,6 +14,7 @@
 #include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/files/data_file.h"
+#include "resources/levels/header_levels.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/texture_names.h"
@@ -52,6 +53,13 @@ bool sIsChallenge; // console variable
 // Selected lines on the page of challenges, console variables
 i32 sChallengeMission;
 i32 sChallengeKind;
+
+enum ChallengeKind : i32
+{
+    kPartOfMission,
+    kPackLevel, // a whole level of a content pack
+};
+NameHash sPackLevel; // the selected one, by the key of its header; 0: none
 }
 
 template <u32 kSize>
@@ -80,6 +88,7 @@ void SelectMission(i32 mission)
 {
     sSelected = mission;
     sIsChallenge = false;
+    sPackLevel = 0;
     if (mission < 0)
     {
         return;
@@ -110,6 +119,13 @@ bool IsChallengeSelected()
 i32 GetSelectedMission()
 {
     return sSelected;
+}
+
+bool GetSelectedLevelPath(char *path, u32 size)
+{
+    const u32 mission = static_cast<u32>(std::max(sSelected, 0));
+    return sPackLevel != 0 ? GetHeaderLevelPath(sPackLevel, path, size)
+                           : GetLevelPath(GetLevelNameHash(mission, LevelList::Solo), path, size);
 }
 
 bool AreMissionsUnlocked()
@@ -275,15 +291,15 @@ static bool SetMissionIndex(i32 mission, bool noArgument)
     return true;
 }
 
-// The page of challenges: a mission, and which of its challenges to play.
+// The page of challenges: what to do, and where. Not every mission has a challenge, and packs may bring whole levels.
 
-/// Returns null behind the last. Not every mission has a challenge.
+/// Returns null behind the last.
 static const LevelEntry *FindChallenge(i32 row, u32 &outPlace)
 {
     return FindMissionOfRow(row, outPlace, true);
 }
 
-static bool OpenChallenges()
+static i32 CountChallengeLevels()
 {
     u32 place = 0;
     i32 count = 0;
@@ -291,16 +307,35 @@ static bool OpenChallenges()
     {
         ++count;
     }
-    SelectMission(kNoMission);
-    FindConsoleVariable(CHALLENGE("MapIndex"))->mMaximum.mInt = std::max(count - 1, 0);
-    FindConsoleVariable(CHALLENGE("GameTypeIndex"))->mMaximum.mInt = 0;
-    sChallengeMission = sChallengeKind = 0;
+    return sChallengeKind == kPackLevel ? static_cast<i32>(GetHeaderLevelCount()) : count;
+}
+
+/// Each kind has its own list of levels.
+static bool UpdateChallenges()
+{
+    const i32 last = std::max(CountChallengeLevels() - 1, 0);
+    FindConsoleVariable(CHALLENGE("MapIndex"))->mMaximum.mInt = last;
+    sChallengeMission = std::min(sChallengeMission, last);
     return true;
 }
 
-/// Prints the selected mission.
+static bool OpenChallenges()
+{
+    SelectMission(kNoMission);
+    FindConsoleVariable(CHALLENGE("GameTypeIndex"))->mMaximum.mInt =
+        GetHeaderLevelCount() ? kPackLevel : kPartOfMission;
+    sChallengeMission = sChallengeKind = 0;
+    return UpdateChallenges();
+}
+
+/// Prints the selected level.
 static bool PrintChallengeMission(i32, bool)
 {
+    if (sChallengeKind == kPackLevel)
+    {
+        const HeaderLevel *header = GetHeaderLevel(static_cast<u32>(sChallengeMission));
+        return header && PrintText(header->GetTitle());
+    }
     u32 place = 0;
     const LevelEntry *level = FindChallenge(sChallengeMission, place);
     return level && PrintName(*level, place);
@@ -308,12 +343,16 @@ static bool PrintChallengeMission(i32, bool)
 
 static bool PrintChallengeKind(i32 kind, bool)
 {
+    if (kind == kPackLevel)
+    {
+        return GetHeaderLevelCount() != 0 && PrintText(GetMenuText("Challenge.Pack"));
+    }
     u32 place = 0;
-    const LevelEntry *level = kind != 0 ? nullptr : FindChallenge(sChallengeMission, place);
+    const LevelEntry *level = kind == kPartOfMission ? FindChallenge(sChallengeMission, place) : nullptr;
     return level && PrintText(GetLevelChallenge(*level));
 }
 
-/// line: 0 for the mission, 1 for the kind of challenge.
+/// line: 0 for the level, 1 for the kind of challenge.
 static bool PrintHasChoice(i32 line, bool)
 {
     const Var *variable = FindConsoleVariable(line == 0 ? CHALLENGE("MapIndex") : CHALLENGE("GameTypeIndex"));
@@ -323,12 +362,15 @@ static bool PrintHasChoice(i32 line, bool)
 /// Selects the challenge. The choice of difficulty comes next.
 static bool ChooseChallenge()
 {
+    const bool isOfPack = sChallengeKind == kPackLevel;
+    const HeaderLevel *header = isOfPack ? GetHeaderLevel(static_cast<u32>(sChallengeMission)) : nullptr;
     u32 place = 0;
-    if (!FindChallenge(sChallengeMission, place))
+    if (isOfPack ? !header : !FindChallenge(sChallengeMission, place))
     {
         return true;
     }
-    SelectChallenge(static_cast<i32>(place));
+    SelectChallenge(header ? kNoMission : static_cast<i32>(place));
+    sPackLevel = header ? header->mKey : 0;
     return LeadToNewGame();
 }
 
@@ -336,11 +378,12 @@ static void RegisterChallenges()
 {
     sIsChallenge = false;
     sChallengeMission = sChallengeKind = 0;
+    sPackLevel = 0;
     RegisterBoolVariable(CHALLENGE("IsChosen"), &sIsChallenge)->mReadOnly = true;
     RegisterIntVariable(CHALLENGE("MapIndex"), &sChallengeMission, 0, kAllMissions);
     RegisterIntVariable(CHALLENGE("GameTypeIndex"), &sChallengeKind, 0, kAllMissions);
     RegisterCommand(CHALLENGE("OnInit"), OpenChallenges);
-    RegisterCommand(CHALLENGE("OnUpdate"), [] { return true; });
+    RegisterCommand(CHALLENGE("OnUpdate"), UpdateChallenges);
     RegisterCommand(CHALLENGE("OnDeInit"), [] { return true; });
     RegisterUnsignedCommand(CHALLENGE("PopulateMapList"), PrintChallengeMission);
     RegisterUnsignedCommand(CHALLENGE("PopulateGameTypeList"), PrintChallengeKind);

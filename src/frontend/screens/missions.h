@@ -14,6 +14,9 @@ inline constexpr i32 kNoMission = -1;
 /// Selects a mission by its index in the campaign, and its level; kNoMission: the campaign itself.
 void SelectMission(i32 mission);
 i32 GetSelectedMission();
+/// Returns the path of what is selected: a mission, the first one for the whole campaign, or a level of a content pack.
+/// Returns false if there is none.
+[[nodiscard]] bool GetSelectedLevelPath(char *path, u32 size);
 /// Returns true if a cheat opens all missions, whatever the player has reached.
 bool AreMissionsUnlocked();
 

@@ -1,7 +1,8 @@
 #pragma once
 
-// Levels of content packs can come with a header file, "ENVS\...\*.hdr". Only the HUD's map uses it, for its area. To
-// be in the menus, these levels need an entry and a blueprint too (level_catalogue.h).
+// Levels of content packs can come with a header file, "ENVS\...\*.hdr". It has their briefing and the area of the
+// HUD's map, and lists them on the page of challenges. To be among the campaign's missions, they need an entry and a
+// blueprint too (level_catalogue.h).
 //
 // LoadEnvironmentHeaders (files/content_packs.h) loads the files. Main thread.
 
