@@ -3,7 +3,9 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
 #include "game/characters/players.h"
 #include "game/objects/vehicles/passenger_car.h"
 #include "game/objects/vehicles/truck.h"
@@ -132,6 +134,31 @@ TEST_F(Column, KeepsItsGapsAndRunsOverTheDead)
         const Vector3 way = FindActor(kFirstRider + seat)->GetPosition() - FindVehicle(kFirst)->GetPosition();
         EXPECT_GT(std::fabs(Dot3(way, FindVehicle(kFirst)->GetOrientation().GetRight())), 0.9f) << seat;
     }
+    EXPECT_EQ(mGame->TakeOutput(), "");
+}
+
+/// Those in the back die in their seats, and drive on with it.
+TEST_F(Column, WhoIsShotInTheFrontOfACarFallsOut)
+{
+    Start(1, 0);
+    const auto getWay = [](u32 seat)
+    { return FindActorClient(kFirstRider + seat)->GetPosition() - FindPlacedObject(kFirst)->GetPosition(); };
+    for (const u32 seat : {1u, 2u})
+    {
+        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kFirstRider + seat, 1000));
+    }
+    mGame->Wait(3, kFrame);
+    EXPECT_TRUE(FindVehicle(kFirst)->IsDoorOpen(1));
+    EXPECT_GT(Dot3(getWay(1), FindPlacedObject(kFirst)->GetOrientation().GetRight()), 0.9f);
+    TellAll(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay(0) > 150; }, kFrame));
+    EXPECT_GT(Length3(getWay(1)), 30);
+    EXPECT_LT(Length3(getWay(2)), 1.5f);
+    SendEntityMessage(*FindVehicle(kFirst), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
+    mGame->Wait(5, kFrame);
+    FindVehicle(kFirst)->Kill();
+    mGame->Wait(3, kFrame);
+    EXPECT_FALSE(FindActorClient(kFirstRider)->IsRagdoll()) << "in a wreck all stay";
     EXPECT_EQ(mGame->TakeOutput(), "");
 }
 

@@ -166,6 +166,25 @@ static void AddSeatedDeaths(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
+/// Falls sideways out of a car's open door. The ragdoll takes over in the air.
+static void AddFallsOut(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    for (const u32 side : {kLeft, kRight})
+    {
+        const f32 out = side == kLeft ? -1.0f : 1.0f;
+        BodyStance leans = GetDeadStance(1 + side), falls = leans;
+        falls.mHips = {0.4f * out, 0.55f, 0.05f};
+        falls.mHipsTurn.mRoll = 45 * out;
+        const std::vector<KeyStance> keys = {{0, GetSittingStance()}, {0.45f, leans}, {1, falls, 0.7f}};
+        clips.push_back(MakeClip(plan,
+                                 {.mName = side == kLeft ? "soldier_falls_out_left" : "soldier_falls_out_right",
+                                  .mSeconds = 0.8f,
+                                  .mStance = [&](f32 time) { return FindBetween(keys, time); }}));
+        clips.back().mSounds = {{0.1f, "cloth", ""}};
+        clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}};
+    }
+}
+
 // Getting off
 
 /// Stands with empty hands.
@@ -390,6 +409,7 @@ void AddRidingMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
     AddSitting(plan, clips);
     AddLeaning(plan, clips);
     AddSeatedDeaths(plan, clips);
+    AddFallsOut(plan, clips);
     const LeavingPlan ways[] = {LeaveByDoor("soldier_leaves_cab", 1.5f),
                                 LeaveByDoor("soldier_leaves_cab_fast", 1.1f),
                                 StandUp("soldier_rises", 0.8f),

@@ -89,6 +89,7 @@ static std::vector<Attribute> GetSeatAttributes(const VehicleModel &model, u32 s
         add(kLeavesFastClip, "soldier_leaves_cab_fast");
         add(kDiesClip, model.mDiesClip);
         add(kDeadClip, model.mDeadClip);
+        add(kFallsOutClip, isRight ? "soldier_falls_out_right" : "soldier_falls_out_left"); // only cars use it
         return attributes;
     }
     attributes.push_back(Hash(kAcrossLocator, isRight ? left : right));

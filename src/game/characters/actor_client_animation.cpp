@@ -428,7 +428,7 @@ void ActorClient::ShowDeath(const DamageRecord *record)
         RagdollCharacterWithImpulse({}, {});
         return;
     }
-    if (DieInVehicle(*this, false))
+    if (DieInVehicle(*this, record ? record->mInstigator : kNoEntity, false))
     {
         return;
     }

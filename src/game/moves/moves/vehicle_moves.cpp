@@ -235,6 +235,7 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message)
 static constexpr NameHash kDies = HashName("Dravik2_Move_VehicleDeath");
 static constexpr NameHash kIsDead = HashName("Dravik2_Move_VehicleDeathIdle");
 static constexpr NameHash kHasLongDied = HashName("Dravik2_Move_VehicleDeathIdleFromCheckPoint");
+static constexpr NameHash kFallsOut = HashName("Dravik2_Move_VehicleDeathSpecial");
 
 static const Blueprint *FindSeat(const ActorClient &rider, const ModelClientObject &vehicle)
 {
@@ -271,7 +272,7 @@ void KeepSeat(ActorClient &rider)
     FindRide(*rider.GetMoveManager())->mVehicle = id;
     if (!rider.IsAlive())
     {
-        DieInVehicle(rider, true);
+        DieInVehicle(rider, kNoEntity, true);
         return;
     }
     PassengerMoveRequest request;
@@ -284,7 +285,29 @@ void KeepSeat(ActorClient &rider)
     }
 }
 
-bool DieInVehicle(ActorClient &rider, bool hasLongDied)
+/// Lets a rider in the front of a car fall out by his door. Returns false if the car drives, which keeps the door shut,
+/// or if his seat has no clip for it.
+static bool FallOut(const ActorClient &rider, const PhysicalObjectClient *car, const Blueprint *seat)
+{
+    constexpr u32 kLeftSeat = 0x200, kRightSeat = 0x400;
+    constexpr f32 kStands = 1; // metres a second
+    VehicleDeathMoveRequest request;
+    request.mMove = kFallsOut;
+    request.mClip = GetBlueprintInt(seat, SeatAttribute::kFallsOutClip, 0);
+    if (request.mClip == 0 || !(rider.mRiding & (kLeftSeat | kRightSeat)) || !car ||
+        Length3(car->GetVelocity()) >= kStands)
+    {
+        return false;
+    }
+    if (Vehicle *vehicle = FindVehicle(car->GetId())) // the host opens it for all
+    {
+        vehicle->OpenDoor(rider.mRiding & kLeftSeat ? 0 : 1);
+    }
+    AskForMove(rider, request);
+    return true;
+}
+
+bool DieInVehicle(ActorClient &rider, EntityId killer, bool hasLongDied)
 {
     constexpr u32 kWays = 4;
     const u32 way = rider.GetId() % kWays; // the same on all machines, and in all checkpoints
@@ -293,6 +316,11 @@ bool DieInVehicle(ActorClient &rider, bool hasLongDied)
     const ModelClientObject *vehicle =
         moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
     const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
+    if (seat && !hasLongDied && killer != vehicle->GetId() &&
+        FallOut(rider, FindPhysicalObjectClient(vehicle->GetId()), seat))
+    {
+        return true;
+    }
     const bool isOnBed = GetBlueprintInt(seat, SeatAttribute::kBedDeadClip, 0) != 0;
     VehicleDeathMoveRequest request;
     request.mIdleClip =
@@ -371,6 +399,10 @@ void VehicleDeathSpecialMove::Finish()
     if (!GetCharacter().IsRagdoll())
     {
         GetCharacter().RagdollCharacterWithImpulse({}, {});
+    }
+    if (const Vehicle *vehicle = FindVehicle(FindRide(mManager)->mVehicle)) // it may drive on
+    {
+        vehicle->DetachRider(GetCharacter().GetId());
     }
 }
 

@@ -59,9 +59,10 @@ private:
 /// Returns false if the message doesn't tell a rider how to get off.
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
 
-/// Lets a rider who was killed die in his seat, and stay there. hasLongDied: he died before a checkpoint was saved.
-/// Returns false if he doesn't ride, or if his seat has no such clips.
-bool DieInVehicle(ActorClient &rider, bool hasLongDied);
+/// Lets a rider who was killed die in his seat, and stay there, or fall out of the front of a car. killer: the vehicle
+/// itself if it explodes. hasLongDied: he died before a checkpoint was saved. Returns false if he doesn't ride, or if
+/// his seat has no such clips.
+bool DieInVehicle(ActorClient &rider, EntityId killer, bool hasLongDied);
 /// Each frame, on a guest: seats a character who sat down, or died in his seat, before this guest joined the game.
 void KeepSeat(ActorClient &rider);
 /// Call it when the vehicle has exploded.

@@ -165,7 +165,7 @@ void Vehicle::SeatOccupant(EntityId character, u32 seat)
     if (client && rider->GetHealth() <= 0)
     {
         client->StopRagdoll();
-        DieInVehicle(*client, true);
+        DieInVehicle(*client, kNoEntity, true);
         return;
     }
     PassengerMoveRequest request;
@@ -243,7 +243,11 @@ void Vehicle::ForgetWhoIsOff(Span<const EntityId> passengers)
 
 void Vehicle::ReleaseRider(u32 seat)
 {
-    const EntityId id = std::exchange(mOccupants[seat], kNoEntity);
+    DetachRider(std::exchange(mOccupants[seat], kNoEntity));
+}
+
+void Vehicle::DetachRider(EntityId id) const
+{
     if (ActorClient *client = FindActorClient(id))
     {
         client->mVehicle = kNoEntity;

@@ -101,6 +101,9 @@ public:
     void EjectOccupants(u32 seats);
     /// Detaches a rider. A separate message tells him which way to leave.
     void ReleaseRider(u32 seat);
+    /// Detaches a rider who has died and fallen out. His seat stays taken, so the vehicle knows that its driver is
+    /// dead.
+    void DetachRider(EntityId rider) const;
     /// Opens the door of a seat for a rider who gets off. It stays open until the vehicle drives off.
     void OpenDoor(u32 seat);
     bool IsDoorOpen(u32 seat) const { return (mOpenDoors >> seat & 1) != 0; }

@@ -122,6 +122,8 @@ inline constexpr NameHash kClip = 0x2C62D79B;
 // Clips for dying in the seat and for sitting there dead: in a cab, and 4 on a bed (add 0 to 3).
 inline constexpr NameHash kDiesClip = HashName("DiesClip"), kDeadClip = 0xE96F670B;
 inline constexpr NameHash kBedDiesClip = HashName("BedDiesClip0"), kBedDeadClip = 0x447D7A86;
+/// In the front of a car: clip for falling out by the door. Without it the rider dies in the seat.
+inline constexpr NameHash kFallsOutClip = HashName("FallsOutClip");
 // Locators that point the way out: on the seat's own side (without it nobody gets off), over the other side of the bed,
 // and to its tail, where the rider walks and jumps.
 inline constexpr NameHash kExitLocator = 0xD72F1582, kAcrossLocator = 0x7A5D25D3;
