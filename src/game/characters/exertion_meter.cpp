@@ -101,12 +101,13 @@ void ExertionMeter::EndHold()
 
 void ExertionMeter::UpdateHits(f32 time)
 {
-    const f32 health = mOwner.GetHealth();
     if (mHitPauseLeft > 0)
     {
-        mHitPauseLeft -= time;
+        mHitPauseLeft -= time; // what he loses meanwhile counts afterwards
+        return;
     }
-    else if (health < mLastHealth && mOwner.GetMaximumHealth() > 0)
+    const f32 health = mOwner.GetHealth();
+    if (health < mLastHealth && mOwner.GetMaximumHealth() > 0)
     {
         const f32 rise = (mLastHealth - health) / mOwner.GetMaximumHealth() * 100 * mHitFactor;
         mRate += std::min(mLargestHit, rise);
