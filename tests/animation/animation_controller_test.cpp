@@ -286,6 +286,7 @@ static void LoadWeaponClips()
     const BlueprintData sets[] = {
         {HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}, {HashName("moods"), 0, moods}};
     const BlueprintAttributeData felt[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true),
+                                           BlueprintAttributeData::Float("Torso.TorsoUseHitDirection", 1),
                                            BlueprintAttributeData::Bool("Arms.PlayLegsReaction", true)};
     const BlueprintData man{HashName("man"), 0, felt};
     const BlueprintCategoryData categories[] = {

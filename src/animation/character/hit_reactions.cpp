@@ -311,7 +311,7 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
     {
         char text[32];
         FormatString(text, sizeof(text), ".%sUseHitDirection", part);
-        return fromHealth || isStrong || RandomUnitFloat() < GetBlueprintFloat(reactions, (name + text).mHash, 1);
+        return fromHealth || isStrong || RandomUnitFloat() < GetBlueprintFloat(reactions, (name + text).mHash, 0);
     };
     const u32 type = mState.mCharacterType;
     const bool staggers =

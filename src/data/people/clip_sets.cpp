@@ -535,6 +535,8 @@ static void AddCoverReactions(DataSet &data)
         const std::string name = region;
         reactions.push_back(BlueprintAttributeData::Bool((name + ".PlayTorsoReaction").c_str(), true));
         reactions.push_back(BlueprintAttributeData::Bool((name + ".PlayHeadReaction").c_str(), name == "Head"));
+        reactions.push_back(BlueprintAttributeData::Float((name + ".TorsoUseHitDirection").c_str(), 1));
+        reactions.push_back(BlueprintAttributeData::Float((name + ".HeadUseHitDirection").c_str(), 1));
         reactions.push_back(BlueprintAttributeData::Float((name + ".WeightModifier").c_str(), 0.6f));
     }
     data.AddBlueprint("HitReaction", {kCoverReactions, 0, reactions});
@@ -604,13 +606,13 @@ void AddClipSets(DataSet &data)
         std::vector<BlueprintAttributeData> reactions;
         for (const auto &[region, clip] : kRegions)
         {
-            for (const char *other :
-                 {".PlayTorsoReaction", ".PlayArmsReaction", ".PlayLegsReaction", ".PlayHeadReaction"})
+            for (const std::string part : {"Torso", "Arms", "Legs", "Head"})
             {
                 // Hits affect the part that was hit, and the trunk.
-                const bool isFelt = std::string(other) == std::string(".Play") + region + "Reaction" ||
-                                    std::string(other) == ".PlayTorsoReaction";
-                reactions.push_back(BlueprintAttributeData::Bool((std::string(region) + other).c_str(), isFelt));
+                const std::string name = std::string(region) + ".";
+                const bool isFelt = part == region || part == "Torso";
+                reactions.push_back(BlueprintAttributeData::Bool((name + "Play" + part + "Reaction").c_str(), isFelt));
+                reactions.push_back(BlueprintAttributeData::Float((name + part + "UseHitDirection").c_str(), 1));
             }
         }
         data.AddBlueprint("HitReaction", {HashName(figure), 0, reactions});
