@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "core/streams/record_fields.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/effects/pfx_effect.h"
 #include "render/core/view_drivers.h"
 #include "render/environment/environment_sets.h"
 #include "render/environment/weather.h"
@@ -210,6 +211,35 @@ TEST_F(Environment, ZonesThatGoTakeTheirWeatherAlong)
         }
         EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
     }
+}
+
+TEST_F(Environment, ZonesShareAnEffect)
+{
+    struct Effect : PfxEffectClient
+    {
+        Effect() : PfxEffectClient(1000) {}
+        void Activate() override { ++mSwitches; }
+        void Deactivate() override { ++mSwitches; }
+        u32 mSwitches = 0;
+    } effect;
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({}, i == 0 ? 5.0f : 15.0f));
+        sZones[i].mPriority = 2 - i;
+        auto *shared = new EffectSwitchSet;
+        shared->mEffect = effect.GetId();
+        sZones[i].AddEnvironmentParameterSet(shared);
+    }
+    for (const f32 place : {0, 0, 10, 10, 0})
+    {
+        SetViewPosition({place, 0, 0});
+        UpdateEnvironment();
+        EXPECT_TRUE(effect.IsActive());
+    }
+    EXPECT_EQ(effect.mSwitches, 0u) << "it would begin anew";
+    SetViewPosition({20, 0, 0});
+    UpdateEnvironment();
+    EXPECT_FALSE(effect.IsActive());
 }
 
 TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)

@@ -47,9 +47,43 @@ void ClearWeatherSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 
 // Effects and sounds
 
+namespace
+{
+struct ZoneSwitch
+{
+    void (*mSwitch)(u32 what, bool isOn);
+    u32 mWhat;
+    bool mIsOn;
+};
+}
+
+static DynamicArray<ZoneSwitch> sSwitches; // of this frame
+
+static void RequestSwitch(void (*change)(u32 what, bool isOn), u32 what, bool isOn)
+{
+    for (ZoneSwitch &other : sSwitches)
+    {
+        if (other.mSwitch == change && other.mWhat == what)
+        {
+            other.mIsOn |= isOn;
+            return;
+        }
+    }
+    sSwitches.GrowAndAppend({change, what, isOn});
+}
+
+void ApplyZoneSwitches()
+{
+    for (const ZoneSwitch &change : sSwitches)
+    {
+        change.mSwitch(change.mWhat, change.mIsOn);
+    }
+    sSwitches.TruncateArray(0);
+}
+
 void EffectSwitchSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
-    SwitchPfxEffect(mEffect, weight.mShare > 0);
+    RequestSwitch(SwitchPfxEffect, mEffect, weight.mShare > 0);
 }
 
 void EffectSwitchSet::TransferContent(RecordFields &fields) const
@@ -61,7 +95,8 @@ void MixerPresetSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
     if (mPreset)
     {
-        SetMixerStateActive(mLevel * weight.mShare > 0, mPreset);
+        RequestSwitch(
+            [](u32 state, bool isOn) { SetMixerStateActive(isOn, state); }, mPreset, mLevel * weight.mShare > 0);
     }
 }
 

@@ -94,6 +94,7 @@ void ClearEnvironmentZones()
         ApplyVolumeSets(volume, unused);
         delete volume.mRemains;
     }
+    ApplyZoneSwitches();
     sVolumes.ClearBuffer();
     gZoneTuning = nullptr;
 }
@@ -233,6 +234,7 @@ static void UpdateEnvironmentZones()
     {
         ApplyVolumeSets(volume, sTuning);
     }
+    ApplyZoneSwitches();
     const FogBlend after = GetFogBlend(gCurrentFog);
     constexpr u32 kSize = offsetof(FogBlend, mAuxAmount) + sizeof(f32); // what follows has no value
     if (std::memcmp(&before, &after, kSize) != 0)
