@@ -242,6 +242,24 @@ TEST_F(Environment, ZonesShareAnEffect)
     EXPECT_FALSE(effect.IsActive());
 }
 
+TEST_F(Environment, EqualZonesDontDependOnTheWayThere)
+{
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({i == 0 ? -4.0f : 4.0f, 0, 0}, 5));
+        sZones[i].mPriority = 5;
+        AddFog(sZones[i], 100.0f + 50 * static_cast<f32>(i));
+    }
+    for (const f32 from : {-8, 8})
+    {
+        SetViewPosition({from, 0, 0});
+        UpdateEnvironment();
+        SetViewPosition({});
+        UpdateEnvironment();
+        EXPECT_EQ(gCurrentFog.mRange.mEnd, 100) << from;
+    }
+}
+
 TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)
 {
     VolumeShapeSet box, round;

@@ -144,12 +144,13 @@ static void UpdateVolumeWeight(ActiveVolume &volume, const Vector3 &place)
     volume.mIsInside = volume.mWeight > 0 || isInBlend || isInFull;
 }
 
-/// The strongest zones come first. The others share what they leave over.
+/// The strongest zones come first; of equal ones, that with the lowest id. The others share what they leave over.
 static void ShareWeights()
 {
-    std::stable_sort(sVolumes.begin(),
-                     sVolumes.end(),
-                     [](const ActiveVolume &a, const ActiveVolume &b) { return a.mPriority < b.mPriority; });
+    std::sort(sVolumes.begin(),
+              sVolumes.end(),
+              [](const ActiveVolume &a, const ActiveVolume &b)
+              { return a.mPriority != b.mPriority ? a.mPriority < b.mPriority : a.mId > b.mId; });
     f32 left = 1;
     for (u32 place = sVolumes.GetCount(); place-- > 0;)
     {
