@@ -11,6 +11,7 @@
 #include "render/lights/shadow_cascades.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "tests/effects/effect_records.h"
 
 #include <gtest/gtest.h>
 
@@ -258,6 +259,45 @@ TEST_F(Environment, EqualZonesDontDependOnTheWayThere)
         UpdateEnvironment();
         EXPECT_EQ(gCurrentFog.mRange.mEnd, 100) << from;
     }
+}
+
+/// As a storm in a valley, while the rest of the level has snow.
+TEST_F(Environment, WeatherMayDifferWithinAZone)
+{
+    InitEffects();
+    StartWeather();
+    ChunkFileWriter file;
+    EffectRecords().Write(file, "flakes");
+    const WeatherPreset presets[] = {{.mKey = 1, .mEffect = HashName("flakes")},
+                                     {.mKey = 2, .mEffect = HashName("flakes")}};
+    WriteWeatherChunk(file, presets);
+    MemoryStream stream(file.Finish());
+    ReadChunks(stream, "weather");
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({}, i == 0 ? 5.0f : 15.0f));
+        sZones[i].mPriority = 2 - i;
+        auto *weather = new WeatherPresetSet;
+        weather->mPreset = presets[i].mKey;
+        sZones[i].AddEnvironmentParameterSet(weather);
+    }
+    for (u32 frame = 0; frame < 10; ++frame)
+    {
+        ++gFrameTimer.mFrameCounter;
+        UpdateEnvironment();
+        ProcessEffectQueues();
+        StartEffectUpdate();
+    }
+    WaitEffectUpdate();
+    u32 flakes = 0;
+    for (const EffectInstance *effect : GetEffects())
+    {
+        flakes += static_cast<const ParticleEmitter *>(effect->GetElements()[0])->GetParticles().mCount;
+    }
+    EXPECT_NEAR(flakes, 20, 3);
+    EXPECT_EQ(GetCurrentWeather()->mKey, presets[0].mKey);
+    ClearWeather();
+    ShutdownEffects();
 }
 
 TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)

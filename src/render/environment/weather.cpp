@@ -24,7 +24,7 @@ struct WeatherState
 {
     DynamicArray<WeatherPreset> mPresets;
     u32 mCurrent = 0;
-    bool mHasStarted = false; // since another one was chosen
+    u32 mShown = 0; // the preset that the effects belong to
     EffectHandle mEffects[kMaxViews] = {};
     f32 mPhase = 0;
 };
@@ -69,19 +69,14 @@ void RestartWeather()
     {
         preset.mIntensity = preset.mFirstIntensity;
     }
-    sWeather.mCurrent = 0;
-    sWeather.mHasStarted = false;
+    sWeather.mCurrent = sWeather.mShown = 0;
 }
 
 u32 SelectWeather(NameHash key)
 {
     const auto *preset = std::ranges::find(sWeather.mPresets, key, &WeatherPreset::mKey);
     const auto place = static_cast<u32>(preset - sWeather.mPresets.begin());
-    if (preset != sWeather.mPresets.end() && place != sWeather.mCurrent)
-    {
-        sWeather.mCurrent = place;
-        sWeather.mHasStarted = false;
-    }
+    sWeather.mCurrent = preset != sWeather.mPresets.end() ? place : sWeather.mCurrent;
     return place;
 }
 
@@ -245,7 +240,8 @@ static void UpdateWeatherEffect(const WeatherPreset &preset, u32 view)
 
 static void AdvanceWeatherPhase(const WeatherPreset &preset)
 {
-    if (!std::exchange(sWeather.mHasStarted, true))
+    // Compared only here: where zones overlap, each selects its own weather in every frame.
+    if (std::exchange(sWeather.mShown, sWeather.mCurrent) != sWeather.mCurrent)
     {
         ReleaseWeatherEffects();
     }
