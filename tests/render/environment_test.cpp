@@ -300,6 +300,30 @@ TEST_F(Environment, WeatherMayDifferWithinAZone)
     ShutdownEffects();
 }
 
+TEST_F(Environment, NoSnowFallsBetweenTwoRooms)
+{
+    StartWeather();
+    ChunkFileWriter file;
+    const WeatherPreset snow = {.mIntensity = 1};
+    WriteWeatherChunk(file, {&snow, 1});
+    MemoryStream stream(file.Finish());
+    ReadChunks(stream, "weather");
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({i * 10.0f, 0, 0}, 4));
+        sZones[i].mPriority = 5;
+        sZones[i].mFadeInTime = sZones[i].mFadeOutTime = 1;
+        sZones[i].AddEnvironmentParameterSet(new ClearWeatherSet);
+    }
+    for (i32 frame = 0; frame < 40; ++frame)
+    {
+        SetViewPosition({frame < 15 || frame > 25 ? 0.0f : 10.0f, 0, 0});
+        UpdateEnvironment();
+        EXPECT_TRUE(frame < 10 || GetCurrentWeather()->mIntensity == 0)
+            << frame << " " << GetCurrentWeather()->mIntensity;
+    }
+}
+
 TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)
 {
     VolumeShapeSet box, round;

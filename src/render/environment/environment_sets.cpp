@@ -39,9 +39,10 @@ void WeatherPresetSet::TransferContent(RecordFields &fields) const
 
 void ClearWeatherSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
+    constexpr f32 kLeast = 0.001f; // less comes from rounding
     if (weight.mShare > 0)
     {
-        SetWeatherIntensity(1 - weight.mShare);
+        SetWeatherIntensity(weight.mRest > kLeast ? weight.mRest : 0);
     }
 }
 

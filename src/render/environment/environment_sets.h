@@ -18,6 +18,7 @@ struct ZoneWeight
 {
     f32 mShare = 0; // what stronger zones leave it
     f32 mBlend = 0; // how far a setting replaces that of weaker zones: in the end each has its share
+    f32 mRest = 1;  // what all zones with such a setting leave over
 };
 
 /// One setting of a zone.

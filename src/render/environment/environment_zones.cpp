@@ -52,12 +52,14 @@ static bool HasSetting(const ActiveVolume &volume, EnvironmentParameterSet::Kind
 
 static ZoneWeight GetZoneWeight(const ActiveVolume &volume, EnvironmentParameterSet::Kind kind)
 {
-    f32 left = 1;
-    for (const ActiveVolume *stronger = &volume + 1; stronger < sVolumes.end(); ++stronger)
+    f32 left = 1, leftByAll = 1;
+    for (const ActiveVolume *other = sVolumes.end(); other-- > sVolumes.begin();)
     {
-        left -= HasSetting(*stronger, kind) ? stronger->mShare : 0;
+        const f32 share = HasSetting(*other, kind) ? other->mShare : 0;
+        left -= other > &volume ? share : 0;
+        leftByAll -= share;
     }
-    return {volume.mShare, left > 0 ? std::min(volume.mShare / left, 1.0f) : 0};
+    return {volume.mShare, left > 0 ? std::min(volume.mShare / left, 1.0f) : 0, leftByAll};
 }
 
 static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
