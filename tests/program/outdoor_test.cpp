@@ -34,6 +34,13 @@ TEST(OutdoorInTheFort, AirChangesOnTheWay)
     EXPECT_LT(onTheWay, gLevelFog.mRange.mEnd);
     EXPECT_LT(FogAmountAt(1000), gLevelFog.mMaxDensity);
     EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
+    for (f32 height = 1.6f; height > -1.7f; height -= 0.2f) // down the stairs to the cellar
+    {
+        LookAlong({"stairs", At(-11.5f, 10, height), At(-11.5f, 12, height)});
+        game.Wait(0.1f, 0.1f);
+        EXPECT_LT(gCurrentFog.mRange.mEnd, 46) << height;
+        EXPECT_EQ(GetCurrentWeather()->mIntensity, 0) << height;
+    }
     stayAt("courtyard");
     EXPECT_EQ(gCurrentFog.mRange.mEnd, gLevelFog.mRange.mEnd);
     EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);

@@ -25,9 +25,9 @@ struct AirRow
 static constexpr char kOutdoors[] = "Outdoors";
 
 static constexpr AirRow kAir[] = {
-    {{-12.3f, 2.3f, 6.7f, 15.3f, 0, 9}, 20, 1.5f, {0.075f, 0.05f, 0.036f}, 4, 45, 0.4f}, // the hall
-    {{-12.3f, 8.2f, 7, 16, -4, -0.4f}, 30, 1.5f, {0.035f, 0.042f, 0.04f}, 1, 26, 0.6f},  // the cellar
-    {{12, 18, 14, 20, 5, 16.8f}, 20, 2, {0.1f, 0.075f, 0.055f}, 1, 60, 0.5f},            // the tower
+    {{-12.3f, 2.3f, 6.7f, 15.3f, -0.4f, 9}, 20, 1.5f, {0.075f, 0.05f, 0.036f}, 4, 45, 0.4f}, // the hall
+    {{-12.3f, 8.2f, 7, 16, -4, -0.4f}, 30, 1.5f, {0.035f, 0.042f, 0.04f}, 1, 26, 0.6f},      // the cellar
+    {{12, 18, 14, 20, 5, 16.8f}, 20, 2, {0.1f, 0.075f, 0.055f}, 1, 60, 0.5f},                // the tower
 };
 
 static void AddBox(VolumeShapeSet &volume, const PlanBox &box)
