@@ -2,6 +2,7 @@
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
+#include "render/models/draw_list.h"
 #include "render/sky/sky_objects.h"
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file.h"
@@ -231,9 +232,9 @@ TEST_F(Evening, SkyObjectsStayAroundTheCamera)
     SetDrawnWithSky(moon, true);
     gDrawSkyObject = [](PlacedClientObject &object, const SkyObjectPlace &place)
     {
-        sDrawn += place.mIsTranslucentPart ? 't' : 'o';
+        sDrawn += IsDrawingTranslucentModels() ? 't' : 'o';
         sPlace = place;
-        SetDrawnWithSky(object, !place.mIsTranslucentPart); // may leave while it is drawn
+        SetDrawnWithSky(object, !IsDrawingTranslucentModels()); // may leave while it is drawn
     };
     SkySettings sky = GetSkySettings();
     sky.mObjectTint = {255, 128, 0};

@@ -525,11 +525,10 @@ void ModelClientObject::SetAbsent(bool isAbsent)
     }
 }
 
-/// Draws the object with the sky, lit by its colour alone. Leaves out translucent parts, which would have to come after
-/// the lights.
+/// Draws the object with the sky, lit by its colour alone.
 static void DrawSkyObject(PlacedClientObject &object, const SkyObjectPlace &place)
 {
-    const ModelClientObject *client = place.mIsTranslucentPart ? nullptr : FindModelClientObject(object.GetId());
+    const ModelClientObject *client = FindModelClientObject(object.GetId());
     if (ModelInstance *model = client ? client->GetModel() : nullptr)
     {
         const auto getPart = [&](u32 shift) { return static_cast<f32>(place.mColour >> shift & 0xff) / 0x80; };

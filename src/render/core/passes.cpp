@@ -84,6 +84,7 @@ static constexpr Pass kPasses[] = {
     {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
     {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, ApplySsao},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
+    {kPassDeferredLighting, "translucent sky objects", RenderFeature::Skybox, TranslucentSkyObjectsPass},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
     {kPassDrawList, "translucent models", RenderFeature::Always, DrawListPass},

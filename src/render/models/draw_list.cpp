@@ -29,6 +29,16 @@ bool IsDrawingTranslucentModels()
     return sIsLate;
 }
 
+TranslucentModelScope::TranslucentModelScope()
+{
+    sIsLate = true;
+}
+
+TranslucentModelScope::~TranslucentModelScope()
+{
+    sIsLate = false;
+}
+
 Span<const DrawItem> GetDrawItems()
 {
     return sItems;
@@ -173,7 +183,7 @@ void SortDrawListPass()
 void DrawListPass()
 {
     const auto isTranslucent = [](const DrawItem &item) { return item.mKey & kTranslucentKey; };
-    sIsLate = true;
+    const TranslucentModelScope translucent;
     const DrawItem *first = std::find_if(sItems.begin(), sItems.end(), isTranslucent);
     if (first != sItems.end())
     {
@@ -191,7 +201,6 @@ void DrawListPass()
         hook->mIsQueued = false;
         hook->OnTranslucentDrawn();
     }
-    sIsLate = false;
     sItems.TruncateArray(0);
 }
 }

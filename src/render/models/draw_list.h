@@ -71,4 +71,14 @@ void DrawListPass();
 
 /// Returns true in the second half of the frame, which draws translucent groups.
 bool IsDrawingTranslucentModels();
+
+/// Makes models that are drawn during its lifetime show their translucent groups.
+class TranslucentModelScope
+{
+public:
+    TranslucentModelScope();
+    ~TranslucentModelScope();
+    TranslucentModelScope(const TranslucentModelScope &) = delete;
+    TranslucentModelScope &operator=(const TranslucentModelScope &) = delete;
+};
 }

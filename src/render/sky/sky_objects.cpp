@@ -7,6 +7,7 @@
 #include "render/core/frame_constants.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
+#include "render/models/draw_list.h"
 #include "render/sky/sky.h"
 
 #include <cmath>
@@ -57,7 +58,7 @@ static u32 GetObjectColour()
     return 0xFF000000 | half(tint.x) << 16 | half(tint.y) << 8 | half(tint.z);
 }
 
-static void DrawObjects(bool translucentParts)
+static void DrawObjects()
 {
     const u32 colour = GetObjectColour();
     for (u32 index = 0; index < sObjects.GetCount(); ++index)
@@ -66,17 +67,13 @@ static void DrawObjects(bool translucentParts)
         if (object && !object->IsHidden())
         {
             gDrawSkyObject(*object,
-                           {GetCurrentView().mPosition + object->GetPosition(),
-                            object->GetOrientation(),
-                            colour,
-                            translucentParts});
+                           {GetCurrentView().mPosition + object->GetPosition(), object->GetOrientation(), colour});
         }
     }
 }
 
-void ObjectsPass()
+static void DrawInAllViews()
 {
-    DrawSky();
     if (!gDrawSkyObject)
     {
         return;
@@ -88,9 +85,20 @@ void ObjectsPass()
         {
             SelectView(view);
             RefreshFrameConstantsIfDirty();
-            DrawObjects(false);
-            DrawObjects(true);
+            DrawObjects();
         }
     }
+}
+
+void ObjectsPass()
+{
+    DrawSky();
+    DrawInAllViews();
+}
+
+void TranslucentSkyObjectsPass()
+{
+    const TranslucentModelScope translucent;
+    DrawInAllViews();
 }
 }

@@ -19,12 +19,13 @@ struct SkyObjectPlace
     Vector3 mPosition; // in the world, for the current view
     Matrix3 mOrientation;
     u32 mColour = 0; // alpha, red, green, blue from the highest byte on; 0x80 leaves the model's own colour
-    bool mIsTranslucentPart = false; // else the opaque one: each object is drawn twice
 };
 
-/// Draws the object's model there, for the current view. Set by the owner of the models; null: none are drawn.
+/// Draws the object's model there, for the current view: first its opaque parts, later the translucent ones. Set by the
+/// owner of the models; null: none are drawn.
 extern void (*gDrawSkyObject)(PlacedClientObject &object, const SkyObjectPlace &place);
 
-/// Render pass: the sky, then its objects.
+// Render passes: the sky and its objects; after the lights, what is translucent of them.
 void ObjectsPass();
+void TranslucentSkyObjectsPass();
 }
