@@ -39,6 +39,7 @@ bool ChooseMatch(const char *text)
     gGameSettings.mMode = mode;
     ApplyGameModeFlags();
     gGameSettings.mMaximumPlayerCount = kMostPlayers;
+    gGameSettings.mOptions.mBulletCam = false; // unless the host allows it later
     if (gGameSettings.mMatchTimeLimit == 0)
     {
         gGameSettings.mMatchTimeLimit = kUsualTime;

@@ -7,6 +7,7 @@
 #include "frontend/match/scoreboard.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/damage_event.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
@@ -21,6 +22,7 @@
 #include "gui/draw2d/chat_display.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
+#include "render/core/view.h"
 #include "tests/together/friends.h"
 #include "tests/together/rival.h"
 
@@ -186,6 +188,72 @@ TEST_F(Match, TwoTeamsPlayToTheLastPoint)
         EXPECT_EQ(deaths, u32(end.mScores[i].mDeaths)) << i << ": the last death counts, later ones don't";
     }
     TakePictures("match_end");
+    ExpectSilence();
+}
+
+/// Only the marksman sees it. For the others, and for the hit, it makes no difference.
+TEST_F(Match, GoodShotsAreFollowedIfTheHostAllowsIt)
+{
+    Begin(2,
+          []
+          {
+              gGameSettings.mMode = GameMode::Deathmatch;
+              gGameSettings.mMatchTimeLimit = 10;
+          });
+    const auto isAlive = [](GameDriver &)
+    {
+        const ActorClient *player = FindLocalPlayerActor();
+        return player && player->IsAlive();
+    };
+    const auto watches = [](GameDriver &)
+    {
+        EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+        return IsBulletCamActive();
+    };
+    const auto shoot = [&](u32 shooter, bool isAllowed)
+    {
+        ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isAlive) && Guest().Ask(isAlive); }));
+        mCharacters.clear();
+        for (u32 i = 0; i < 2; ++i)
+        {
+            mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
+            Host().Do([id = mCharacters[i]](GameDriver &) { FindActor(id)->mDowned.mProtectionTime = 0; });
+            Get(i).Do([isAllowed](GameDriver &) { gGameSettings.mOptions.mBulletCam = isAllowed; });
+        }
+        constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z
+        Put(1 - shooter, kStand + kNorth * 27, kSouth);
+        Put(shooter, kStand, kNorth);
+        Click(shooter, 2);
+        mParty->Wait(1);
+        Get(shooter).Do(
+            [victim = mCharacters[1 - shooter]](GameDriver &game)
+            {
+                EXPECT_TRUE(game.Run("Player.Controls.BulletCams 1"));
+                const Vector3 chest = FindActorClient(victim)->GetPosition() + kWorldUp * 1.25f;
+                FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
+                    Normalised(chest - GetCurrentView().mPosition));
+            });
+        mParty->Frame();
+        Click(shooter);
+        mParty->Wait(0.25f);
+        EXPECT_FALSE(Get(1 - shooter).Ask(isAlive)) << "the hit doesn't wait for the camera";
+        EXPECT_FALSE(Get(1 - shooter).Ask(watches));
+        EXPECT_EQ(Get(shooter).Ask(watches), isAllowed);
+        TakePictures(isAllowed ? "match_bullet" : "match_no_bullet");
+    };
+    shoot(1, false);
+    shoot(0, true);
+    mParty->Wait(2);
+    EXPECT_FALSE(Host().Ask(watches));
+    EXPECT_TRUE(Host().Ask([victim = mCharacters[1]](GameDriver &)
+                           { return FindActorClient(victim)->GetRagdoll() != nullptr; }))
+        << "he has fallen";
+    shoot(1, true);
+    Host().Do([shooter = mCharacters[1]](GameDriver &)
+              { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), shooter, 20)); });
+    mParty->Wait(0.25f);
+    EXPECT_LT(See(1, 1).mHealth, 90) << "nothing protects him";
+    EXPECT_FALSE(Guest().Ask(watches)) << "he can defend himself";
     ExpectSilence();
 }
 

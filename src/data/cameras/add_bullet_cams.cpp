@@ -263,6 +263,48 @@ static void AddHits(DataSet &data)
               Attribute::Bool("Victim.01.Camera.TrackBullet", false)});
 }
 
+/// For matches, where nobody waits for the shooter: no start, a quick flight, and the victim falls.
+static void AddMatchStages(DataSet &data)
+{
+    AddNamed(data,
+             "BulletCamPhase",
+             "Rush",
+             {Name("Type", "Travel"),
+              Float("Duration", 0.45f),
+              Float("Duration.ImpactTime", 0.45f),
+              Name("Sound.Travel", "BulletCam.Flight"),
+              Float("Sound.Travel.Time", 0.02f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Camera.FieldOfView.Initial", 46),
+              Float("Camera.FieldOfView.Final", 40),
+              Float("Wobble.Angle.Initial", 165),
+              Float("Wobble.Angle.Final", 172),
+              Float("Wobble.MinimumFree", 0.6f),
+              Float("Camera.Offset.Initial", 0.3f),
+              Float("Camera.Offset.Final", 0.45f),
+              Float("Camera.Radius", 0.1f)});
+    AddNamed(data,
+             "BulletCamPhase",
+             "Fall",
+             {Name("Type", "HitOrbit"),
+              Float("Duration", 1.15f),
+              Float("Duration.ImpactTime", 0.1f),
+              Float("Duration.ExitTime", 0.15f),
+              Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              Name(PhaseAttribute::kEntryEffect, Names::kFleshImpactEffect),
+              Name(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
+              Float("Bullet.SpinRate", 1500),
+              Float("Hit.Distance.Start", -1.4f),
+              Float("Hit.Distance.End", 5),
+              Float("Camera.FieldOfView.Initial", 46),
+              Float("Camera.FieldOfView.Final", 54),
+              Float("Camera.Offset.Initial", 2.2f),
+              Float("Camera.Offset.Final", 3.2f),
+              Float("Camera.Orbit.Speed", 14),
+              Float("Camera.Orbit.MaxAngle", 150),
+              Float("Camera.MinimumRotation", 8)});
+}
+
 /// Bones that crack when a bullet passes.
 static void AddVictimParts(DataSet &data)
 {
@@ -323,9 +365,18 @@ void AddBulletCams(DataSet &data)
     AddRifleCam(data,
                 "Rifle",
                 "RifleShot",
-                {Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
+                {Name(BulletCamAttribute::kMatchSet, "MatchRifle"),
+                 Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
                  Attribute::Bool(BulletCamRule::kNeedsKill, true), // he must die
                  Float(BulletCamRule::kCrowdRadius, 5)});          // who stands so near adds to the score
+    AddMatchStages(data);
+    AddNamed(data, "BulletCam", "MatchShot", {Name("Travel.01", "Rush"), Name("Hit.01", "Fall")});
+    AddRifleCam(data, "MatchRifle", "MatchShot", {});
+    const Attribute matchRules[] = {Float(MatchCamRule::kLeastHealth, 90), // a hit ends it
+                                    Float(MatchCamRule::kGrenadeDistance, 10),
+                                    Float(MatchCamRule::kEnemyDistance, 15),
+                                    Float(MatchCamRule::kEnemyHeight, 8)};
+    data.AddBlueprint(kTuningCategory, {kMatchCamRules, 0, matchRules});
     AddNamed(data,
              "BulletCam",
              "PowderShot",

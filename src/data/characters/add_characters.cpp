@@ -177,7 +177,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),
         // Score for a good shot at the character, and its kill camera.
         Float(ScoreAttribute::kScore, 10), // for the enemies
-        Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
+        Hash(ScoreAttribute::kKillCamera, HashName("Rifle")),
         Hash(ActorAttribute::kInnerModel, row.mTeam == kDeadTeam ? HashName("bones") : 0),
         // Only the undead get a behaviour tree here. data/trees/ has the trees, and the senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),

@@ -71,7 +71,7 @@ constexpr RuleFilter kRules[] = {{u"FriendlyFire", Block::FriendlyFire},
                                  {u"Items", Block::Items},
                                  {u"Glint", Block::ScopeGlint},
                                  {u"ShowPlayerKiller", Block::ShowsPlayersKiller},
-                                 {u"BulletCam", 0}, // matches have no bullet camera
+                                 {u"BulletCam", Block::BulletCam},
                                  {u"BulletTrails", Block::BulletTrails},
                                  {u"BulletDrop", Block::BulletDrop},
                                  {kWind, 0},

@@ -59,7 +59,8 @@ constexpr RuleLine kMatchRules[] = {
     {RULE("ForceRespawn"), "Rule.ForceRespawn"},
     {RULE("SuddenDeath"), "Rule.SuddenDeath", nullptr, nullptr, HasSuddenDeath},
     {RULE("AutoBalanceTeams"), "Rule.Balance", nullptr, nullptr, HasTeams},
-    {RULE("DeathCam"), "Rule.DeathCam", "Rules.Cameras"},
+    {RULE("BulletCam"), "Host.BulletCam", "Rules.Cameras"},
+    {RULE("DeathCam"), "Rule.DeathCam"},
     {RULE("ShowPlayersKiller"), "Rule.ShowKiller"},
     {RULE("SpectatorCam"), "Rule.Spectator"},
 };
@@ -103,6 +104,7 @@ constexpr RuleLine kFilters[] = {
     {FILTER("ZoomOutToReload"), "Rule.ZoomOut", nullptr, kWanted},
     {FILTER("ForceRespawn"), "Rule.ForceRespawn", nullptr, kWanted},
     {FILTER("SuddenDeath"), "Rule.SuddenDeath", nullptr, kWanted},
+    {FILTER("BulletCam"), "Host.BulletCam", nullptr, kWanted},
     {FILTER("ShowPlayerKiller"), "Rule.ShowKiller", nullptr, kWanted},
 };
 #undef FILTER

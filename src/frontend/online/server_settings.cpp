@@ -140,6 +140,7 @@ HostSettings GetDefaultHostSettings()
     TakeUsualRules(settings.mOptions, settings.mMode);
     settings.mOptions.mInfinitePistolAmmo = false;
     settings.mOptions.mSingleBulletReload = false;
+    settings.mOptions.mBulletCam = !IsAdversarialMenuActive(); // in matches only if the host chooses it
     if (!IsAdversarialMenuActive())
     {
         const DifficultyChoice &difficulty = gPlayerProfile.mDifficultyTogether;

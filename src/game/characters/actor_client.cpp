@@ -553,6 +553,15 @@ void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orien
     mFlags.mIsHeldByBulletCam = isHeld;
 }
 
+void ActorClient::ReleaseFromBulletCam()
+{
+    mFlags.mIsHeldByBulletCam = false;
+    if (std::exchange(mIsFallDelayed, false) && mFlags.mHasHadKillingReaction)
+    {
+        ShowDeath(mDelayedHit.mTarget == kNoEntity ? nullptr : &mDelayedHit);
+    }
+}
+
 void ActorClient::SetReviving(bool isReviving)
 {
     mIsReviving = isReviving;

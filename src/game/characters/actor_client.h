@@ -173,7 +173,9 @@ public:
 
     // The bullet camera.
     void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);
-    void ReleaseFromBulletCam() { mFlags.mIsHeldByBulletCam = false; }
+    /// If he is killed, this machine shows his fall only when he is released.
+    void DelayFall() { mIsFallDelayed = true; }
+    void ReleaseFromBulletCam();
 
     // Going down and getting up again.
     void SetReviving(bool isReviving);
@@ -289,6 +291,8 @@ private:
     void NoteWeaponBeforeFall();
     void Regenerate();
 
+    bool mIsFallDelayed = false;
+    DamageRecord mDelayedHit; // killed him meanwhile. Without a target: he died of something else
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;

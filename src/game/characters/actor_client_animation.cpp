@@ -418,6 +418,11 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 /// A clip leads to the ragdoll, unless a blast throws it over. A character that is held sinks out of its killer's arms.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {
+    if (mIsFallDelayed)
+    {
+        mDelayedHit = record ? *record : DamageRecord();
+        return;
+    }
     if (!mAnimationController)
     {
         return;

@@ -161,7 +161,7 @@ bool ShotScore::IsShowable(const ActorClient &victim) const
     const bool isInAir = move && (move->GetId() == HashName("Dravik2_Move_Jump") ||
                                   move->GetId() == HashName("Dravik2_Move_ResurrectRecover"));
     return victim.GetHealth() > 0 && !isInAir && type != CharacterType::Special && type != CharacterType::Big &&
-           type != CharacterType::Ordinary;
+           (type != CharacterType::Ordinary || IsAdversarialGame());
 }
 
 /// A running victim is shown where the bullet will meet him. Returns false if that is in a wall.
@@ -422,8 +422,8 @@ void ShotScore::Finish()
     }
     const Candidate &best = mKilled.mSegment != 0 ? mKilled : mHurt;
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);
-    const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
-                          !IsAdversarialGame() && mIsScoped && !mIsUnfit;
+    const bool isWanted =
+        gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam && mIsScoped && !mIsUnfit;
     if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
         best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f) ||
         (mKillCount == 0 && GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false)))
@@ -444,7 +444,7 @@ void ShotScore::Finish()
     player->mBulletCam.StartBulletCam(
         {.mPath = {mPath, mPointCount},
          .mShooter = shooter->GetId(),
-         .mShot = mSerial,
+         .mShot = IsAdversarialGame() ? kNoShot : mSerial, // in a match the camera doesn't hold back the hit
          .mBlueprint = ChooseCamera(best.mBlueprint, mPath[best.mSegment].mTarget, mKillCount),
          .mScore = score});
 }

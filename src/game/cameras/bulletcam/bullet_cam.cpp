@@ -23,6 +23,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/impacts.h"
+#include "game/objects/projectile.h"
 #include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
@@ -32,6 +33,7 @@
 #include "resources/blueprints/blueprint_store.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -66,6 +68,17 @@ static bool HasKilledPose(const BulletPathSegment &segment)
 
 void BulletCam::HoldTargets()
 {
+    if (IsAdversarialGame())
+    {
+        for (const BulletPathSegment &segment : GetPath())
+        {
+            if (ActorClient *character = FindActorClient(segment.mTarget); character && character->IsAlive())
+            {
+                character->DelayFall();
+            }
+        }
+        return;
+    }
     if (ActorClient *shooter = FindActorClient(mShooter))
     {
         shooter->HoldForBulletCam(shooter->GetPosition(), shooter->GetOrientation(), true);
@@ -103,7 +116,7 @@ static void ReleaseTarget(EntityId target)
         ReleaseBulletCamAnimState(*character);
         character->ReleaseFromBulletCam();
     }
-    else if (ContainerClient *container = FindContainerClient(target))
+    else if (ContainerClient *container = IsAdversarialGame() ? nullptr : FindContainerClient(target))
     {
         container->SetBodiesInactive(false);
     }
@@ -254,9 +267,35 @@ void BulletCam::PlayWeaponClip() const
     }
 }
 
+/// Returns false if somebody could surprise the shooter: in a match the others go on while he watches.
+static bool IsSafeToWatch(const ActorClient &shooter)
+{
+    const Blueprint *rules = FindBlueprint(kTuningCategory, kMatchCamRules);
+    const f32 health = GetBlueprintFloat(rules, MatchCamRule::kLeastHealth, 0) * 0.01f;
+    const f32 grenade = GetBlueprintFloat(rules, MatchCamRule::kGrenadeDistance, 0);
+    const f32 enemy = GetBlueprintFloat(rules, MatchCamRule::kEnemyDistance, 0);
+    const f32 height = GetBlueprintFloat(rules, MatchCamRule::kEnemyHeight, 0);
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
+    {
+        const Vector3 way = object->GetPosition() - shooter.GetPosition();
+        const bool isEnemy = object->IsHostile() && object->GetHealth() > 0;
+        if ((object->GetClassId() == GenericProjectile::kClass && Length3(way) < grenade) ||
+            (isEnemy && std::fabs(way.y) < height && Length3({way.x, 0, way.z}) < enemy))
+        {
+            return false;
+        }
+    }
+    return shooter.GetHealth() >= health * shooter.GetMaximumHealth();
+}
+
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
 {
     const Blueprint *blueprint = FindBlueprint(kBulletCamCategory, request.mBlueprint);
+    if (const ActorClient *shooter = IsAdversarialGame() ? FindActorClient(request.mShooter) : nullptr)
+    {
+        const NameHash set = GetBlueprintInt(blueprint, BulletCamAttribute::kMatchSet, 0);
+        blueprint = IsSafeToWatch(*shooter) ? FindBlueprint(kBulletCamCategory, set) : nullptr;
+    }
     if (!blueprint || mIsRunning || !Prepare(request))
     {
         return false;
@@ -299,7 +338,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     {
         player->mBulletCamFrequency.UpdateBulletCamFrequency(score);
     }
-    if (!request.mRecord && IsMultiplayerGame())
+    if (!request.mRecord && IsCoopMultiplayerGame())
     {
         ShowToOthers(request, *blueprint, score);
     }
@@ -585,7 +624,7 @@ f32 BulletCam::GetRemainingTime() const
 
 void BulletCam::ApplyTimeScale() const
 {
-    if (!IsGamePaused())
+    if (!IsGamePaused() && !IsAdversarialGame())
     {
         SetTimeScale(std::max(mStages[mStageIndex]->GetTimeScale(), kLeastTimeScale));
     }
@@ -610,6 +649,28 @@ void BulletCam::DrawBullet()
     mVictimView.EndDrawing(mBullet.GetInstance());
 }
 
+/// In a match the victim goes on until his machine hears of the hit. Lets the bullet's path end where he is now.
+/// Returns false if the stage can't show him there.
+bool BulletCam::FollowVictim(BulletCamShot &stage)
+{
+    if (!IsAdversarialGame())
+    {
+        return true;
+    }
+    const ActorClient *victim = FindActorClient(mVictim);
+    if (!victim)
+    {
+        return false; // he has left the game
+    }
+    const Vector3 way = victim->GetPosition() - mSegments[mFlightCursor].mTargetPosition;
+    mFlightEnd += way;
+    for (u32 i = mFlightCursor; i < mSegmentCount; ++i)
+    {
+        mSegments[i].mPoint += way;
+    }
+    return stage.BuildPath();
+}
+
 void BulletCam::AdvanceStages(f32 time)
 {
     while (time > 0 && IsActive())
@@ -623,7 +684,11 @@ void BulletCam::AdvanceStages(f32 time)
             return; // an effect of the hit has stopped the camera
         }
         mStages[mStageIndex]->Leave();
-        if (++mStageIndex < mStageCount)
+        if (++mStageIndex < mStageCount && !FollowVictim(*mStages[mStageIndex]))
+        {
+            mStageIndex = mStageCount;
+        }
+        if (IsActive())
         {
             mStages[mStageIndex]->Enter();
             mBullet.Jump();
@@ -631,12 +696,12 @@ void BulletCam::AdvanceStages(f32 time)
     }
 }
 
-/// Returns true if the level has ended, or there is no character to return to.
+/// Returns true if the level has ended, there is no character to return to, or he has to defend himself.
 static bool IsOver(EntityId shooterId)
 {
     const ActorClient *shooter = FindActorClient(shooterId);
     return !GetLocalPlayer() || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           GetLevelState() != LevelState::Play;
+           GetLevelState() != LevelState::Play || (IsAdversarialGame() && !IsSafeToWatch(*shooter));
 }
 
 /// Returns true if the shooter skips it. Time is slow for his friends, too, so it ends for all of them.
@@ -647,7 +712,7 @@ static bool IsSkipped(EntityId shooter)
     {
         return false;
     }
-    if (IsMultiplayerGame())
+    if (IsCoopMultiplayerGame())
     {
         SendBulletCamEnd(shooter);
     }

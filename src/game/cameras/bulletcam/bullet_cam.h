@@ -12,6 +12,9 @@
 //
 // Players of a co-op game see it too (bullet_cam_record.h): time is slow for all of them.
 //
+// In a match only the shooter sees it. It is short, and changes nothing for the others: time goes on, the hit counts as
+// soon as without it, and he can be hurt. On his machine the victim falls when the bullet arrives in the picture.
+//
 // Up to three stages play one after the other (bullet_cam_shot.h). shot_choice.cpp chooses them, from blueprints:
 //
 //     "BulletCam"       a set of shots, "Sequence.01" and so on; the victim's blueprint names it
@@ -124,6 +127,7 @@ private:
     void Mirror();
     void DeleteStages();
     bool BuildFlightLeg();
+    bool FollowVictim(BulletCamShot &stage);
     void AdvanceStages(f32 time);
     void AdvanceBullet();
     void TakePose();

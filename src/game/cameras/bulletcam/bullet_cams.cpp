@@ -29,7 +29,7 @@ bool IsHeldByBulletCam(EntityId character)
     return (camera && camera->IsHolding(character)) || IsWatchingGuestCam(character);
 }
 
-/// Shows a friend's shot, if this machine can. Never in matches: it would stop everybody.
+/// Shows a friend's shot, if this machine can. In matches everybody sees only his own.
 static bool ReplayBulletCam(const EntityMessage &message)
 {
     PlayerObject *player = GetLocalPlayer();

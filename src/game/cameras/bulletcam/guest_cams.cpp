@@ -15,7 +15,7 @@ struct GuestCam
     EntityId mShooter = kNoEntity;
     f32 mTimeLeft = 0; // seconds
 };
-GuestCam sGuestCams[4]; // friends: matches have no bullet cameras
+GuestCam sGuestCams[4]; // friends: in matches nobody is protected
 }
 
 void NoteGuestCam(EntityId shooter, f32 seconds)
