@@ -389,6 +389,26 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
     }
 }
 
+/// A modified program can report any number of mines as left.
+TEST_F(SenderRules, NobodyUsesUpThingsWithoutEnd)
+{
+    constexpr u32 kCarried = 7;
+    Actor &actor = AddCharacter(kFriend);
+    actor.mItems.GiveItem(kMine);
+    PlacementRecord record;
+    record.mItem = kMine;
+    u32 placed = 0;
+    for (u32 tries = 0; tries < 100; ++tries)
+    {
+        actor.mItems.FindItem(kItemGroup, kMine)->SetUnits(3);
+        gFrameTimer.mGameClock += 0.01f;
+        Post(CreateEntityMessage(MessageId::PlaceItem, record), actor.GetId(), actor.GetId(), mFriend);
+        placed += actor.mItems.FindItem(kItemGroup, kMine)->GetUnits() < 3;
+    }
+    EXPECT_GE(placed, kCarried);
+    EXPECT_LT(placed, 2 * kCarried);
+}
+
 TEST_F(SenderRules, NobodyIsThereSoonerThanARunner)
 {
     constexpr f32 kTick = 0.1f, kWay = 70, kSprint = 7; // seconds, metres, metres a second

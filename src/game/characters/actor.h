@@ -209,6 +209,7 @@ public:
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
     Vector3 mToldPosition;  // the last one from his machine
     f32 mWayTime = 0;       // game clock: up to then, his moves have used up the time that they take
+    f32 mThingsTime = -100; // the same for the things that he has used up
     u32 mPlacings : 3 = 0;  // how often the host has put him somewhere; his machine says how many it has heard of
 
 private:

@@ -202,7 +202,14 @@ static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
     return thing && character.GetHealth() > 0 && IsInReach(character, thing->GetPosition(), kMove);
 }
 
-bool IsPossible(const Actor &character, const EntityMessage &message)
+/// Returns false if he uses up more things than anybody can carry or find. Only his machine says how many are left.
+static bool TakeThing(Actor &character)
+{
+    constexpr f32 kInterval = 2, kInARow = 10; // seconds; things
+    return TakeTime(character.mThingsTime, kInterval, gFrameTimer.mGameClock, kInterval * kInARow);
+}
+
+bool IsPossible(Actor &character, const EntityMessage &message)
 {
     const auto test = [&](const auto *payload, auto isPossible) { return payload && isPossible(character, *payload); };
     switch (message.mId)
@@ -223,11 +230,11 @@ bool IsPossible(const Actor &character, const EntityMessage &message)
     case MessageId::LaunchProjectile:
         return test(message.GetPayload<LaunchProjectilePayload>(), IsPossibleLaunch);
     case MessageId::ReleaseProjectile:
-        return test(message.GetPayload<ReleaseProjectilePayload>(), IsPossibleThrow);
+        return test(message.GetPayload<ReleaseProjectilePayload>(), IsPossibleThrow) && TakeThing(character);
     case MessageId::ConsumableUsed:
-        return test(message.GetPayload<ConsumablePayload>(), IsPossibleCure);
+        return test(message.GetPayload<ConsumablePayload>(), IsPossibleCure) && TakeThing(character);
     case MessageId::PlaceItem:
-        return IsPossiblePlacement(character, message);
+        return IsPossiblePlacement(character, message) && TakeThing(character);
     case MessageId::ItemCleared:
         return IsPossibleClearing(character, message);
     default:

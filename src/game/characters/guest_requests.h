@@ -25,7 +25,7 @@ EntityId FindPlayerBehind(EntityId id);
 bool Believe(EntityId player, bool isPossible);
 
 /// Checks a message to a character from its player's machine.
-bool IsPossible(const Actor &character, const EntityMessage &message);
+bool IsPossible(Actor &character, const EntityMessage &message);
 /// Checks a hit that a player reports, on any target.
 bool IsPossibleHit(const DamageEvent &event);
 /// Checks an explosion that a player reports.
