@@ -363,7 +363,11 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
     PhysicsObject &crate = AddCrate({0, -1, 10}, BodyKind::Free, 5000);
     EXPECT_FALSE(hit(crate, 1000, true, 0)) << "it has no head";
     EXPECT_FALSE(hit(crate, 1, false, 1000)) << "no bullet is so heavy";
+    gGameSettings.mIsAdversarial = true;
+    shooter.mDowned.mProtectionTime = 3; // he has just respawned
     EXPECT_TRUE(hit(crate, 1, false, 0));
+    EXPECT_EQ(shooter.mDowned.mProtectionTime, 0) << "others can hurt him, too";
+    gGameSettings.mIsAdversarial = false;
 
     shooter.SetTeam(kOurs);
     Actor &carrier = AddCharacter(kNoEntity, {10, 0, 10});

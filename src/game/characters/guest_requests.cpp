@@ -303,6 +303,10 @@ bool IsPossibleHit(const DamageEvent &event)
     {
         return event.mTarget == event.mInstigator;
     }
+    if (IsAdversarialGame()) // his machine may not have told that he fires
+    {
+        attacker->mDowned.mProtectionTime = 0;
+    }
     if (event.mType == kMeleeDamage)
     {
         return IsInReach(*attacker, place, kBlow);
