@@ -87,7 +87,7 @@ PacketSend PacketChannel::StorePacket(u8 *packet, u32 size, u32 now)
     }
     WriteWord(packet, NextReliableSequence());
     StoredPacket &stored = mStored[mStoredCount++];
-    stored = {packet, size, now, now, 0, false};
+    stored = {packet, size, now, now, 0, 0};
     mStoredBytes += size;
     SendStored(stored, now);
     return PacketSend::Sent;
@@ -170,6 +170,22 @@ f32 PacketChannel::GetResendDelay() const
                                        : mStatistics.mRoundTrip + (margin > kLeastMargin ? margin : kLeastMargin);
 }
 
+/// Returns true if it is time to send a lost packet again. Waits twice as long each time, up to a tenth of a second:
+/// otherwise, a peer who acknowledges few packets would get megabytes a second.
+bool PacketChannel::IsDue(const StoredPacket &packet, f32 delay, u32 now)
+{
+    constexpr f32 kShortest = 1, kLongest = 100; // milliseconds, unless the delay itself is longer
+    const f32 rest = std::max(delay, kShortest) * f32(1u << std::min(packet.mRepetitions, 8u));
+    return f32(now - packet.mLastSent) >= std::max(delay, std::min(rest, kLongest));
+}
+
+void PacketChannel::SendAgain(StoredPacket &packet, u32 now)
+{
+    ++packet.mRepetitions;
+    ++mStatistics.mPacketsSentAgain;
+    SendStored(packet, now);
+}
+
 /// Returns the number of that sending, or 0 if the packet was acknowledged before.
 u32 PacketChannel::RemoveStored(u16 number, u32 now)
 {
@@ -180,7 +196,7 @@ u32 PacketChannel::RemoveStored(u16 number, u32 now)
         {
             continue;
         }
-        if (!packet.mWasSentAgain)
+        if (packet.mRepetitions == 0)
         {
             MeasureRoundTrip(f32(now - packet.mFirstSent));
         }
@@ -207,11 +223,9 @@ void PacketChannel::TakeAcknowledgements(Span<const u8> payload, u32 now)
     for (u32 i = 0; i < mStoredCount; ++i)
     {
         StoredPacket &packet = mStored[i];
-        if (packet.mOrder < latest && f32(now - packet.mLastSent) >= mStatistics.mRoundTrip)
+        if (packet.mOrder < latest && IsDue(packet, mStatistics.mRoundTrip, now))
         {
-            packet.mWasSentAgain = true;
-            ++mStatistics.mPacketsSentAgain;
-            SendStored(packet, now);
+            SendAgain(packet, now);
         }
     }
 }
@@ -342,12 +356,9 @@ void PacketChannel::Update(u32 now)
     const f32 delay = GetResendDelay();
     for (u32 i = 0; i < mStoredCount; ++i)
     {
-        StoredPacket &packet = mStored[i];
-        if (f32(now - packet.mLastSent) > delay)
+        if (IsDue(mStored[i], delay, now))
         {
-            packet.mWasSentAgain = true;
-            ++mStatistics.mPacketsSentAgain;
-            SendStored(packet, now);
+            SendAgain(mStored[i], now);
         }
     }
 }

@@ -117,7 +117,7 @@ private:
         u32 mFirstSent; // time
         u32 mLastSent;
         u32 mOrder; // number of its last sending, counting those of all packets
-        bool mWasSentAgain;
+        u32 mRepetitions;
     };
     struct EarlyPacket
     {
@@ -131,6 +131,8 @@ private:
     u16 NextReliableSequence();
     PacketSend StorePacket(u8 *packet, u32 size, u32 now);
     void SendStored(StoredPacket &packet, u32 now);
+    void SendAgain(StoredPacket &packet, u32 now);
+    static bool IsDue(const StoredPacket &packet, f32 delay, u32 now);
     bool TrackReceivedSequence(u16 number, Span<const u8> payload);
     void Acknowledge(u16 number);
     void SendAcknowledgements();
