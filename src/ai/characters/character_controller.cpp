@@ -149,7 +149,6 @@ void CharacterAiController::StartTree()
 
 void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
 {
-    AiController::ApplyBlueprint(blueprint);
     constexpr u32 kAlwaysRefused = 3;
     mFilter.mLinkMask = kAlwaysRefused | (GetBlueprintBool(&blueprint, kNeverJumps, false) ? u32(NavLinkJump) : 0);
     mFilter.mAgentRadius = 0.42f;

@@ -339,12 +339,6 @@ void AiController::Shutdown()
     ClearTaskStack();
 }
 
-void AiController::ApplyBlueprint(const Blueprint &blueprint)
-{
-    ApplyBlueprintFirst(blueprint);
-    ApplyBlueprintSecond(blueprint);
-}
-
 u32 AiController::GetTreeId() const
 {
     if (mTreeIdOverride != 0)

@@ -60,9 +60,6 @@ public:
     virtual void Think(f32 step);
     virtual void AfterThink();
     virtual void Tick(f32 step);
-    void ApplyBlueprint(const Blueprint &blueprint) override;
-    virtual void ApplyBlueprintFirst(const Blueprint &) {}
-    virtual void ApplyBlueprintSecond(const Blueprint &) {}
     void TransferFields(RecordFields &fields) const override;
 
     // Its own variables.

@@ -35,7 +35,7 @@ TaskType VehicleAiController::GetTaskType(u32 type) const
     return row ? row->mVehicleTask : TaskType{};
 }
 
-void VehicleAiController::ApplyBlueprintFirst(const Blueprint &vehicle)
+void VehicleAiController::ApplyBlueprint(const Blueprint &vehicle)
 {
     mBrain.ApplyTuning(vehicle);
     mBurstPause = {GetBlueprintFloat(&vehicle, VehicleMindAttribute::kShortestPause, 1),

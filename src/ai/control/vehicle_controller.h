@@ -38,7 +38,7 @@ public:
 
     TaskType GetTaskType(u32 type) const override;
     bool HandleMessage(const EntityMessage &message) override;
-    void ApplyBlueprintFirst(const Blueprint &vehicle) override;
+    void ApplyBlueprint(const Blueprint &vehicle) override;
     void ScheduleTick() override;
     void UnscheduleTick() override;
     void TransferFields(RecordFields &fields) const override;

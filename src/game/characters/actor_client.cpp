@@ -495,7 +495,7 @@ void ActorClient::DrawWeapon(bool immediate)
 {
     if (Item *weapon = GetCurrentWeapon())
     {
-        RequestItemAction(*weapon, immediate, 0);
+        RequestItemAction(*weapon, immediate);
     }
 }
 

@@ -75,7 +75,6 @@ public:
     /// How unsure an AI is of a player's character, as told by the host. 0: it sees him; 1: it knows nothing of him.
     f32 GetDoubt(EntityId player) const;
     bool IsHostile() const override;
-    EntityId GetControllerId() const override { return mPlayer; }
     /// Returns kNoTeam if it has none.
     i32 GetActorTeam() const;
     /// Returns null on machines without the entity half.

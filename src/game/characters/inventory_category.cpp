@@ -120,7 +120,7 @@ void InventoryCategory::SetCurrentItem(NameHash id)
     mSwitchState = item ? SwitchState::Done : SwitchState::Empty;
     if (item)
     {
-        RequestItemAction(*item, true, 0);
+        RequestItemAction(*item, true);
     }
 }
 
@@ -161,7 +161,7 @@ void InventoryCategory::StepSwitch()
         }
         else if (isAway(item) && !item->HasPendingChange())
         {
-            RequestItemAction(*item, false, 0);
+            RequestItemAction(*item, false);
         }
     }
 }

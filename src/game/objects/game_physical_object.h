@@ -74,7 +74,6 @@ public:
     virtual bool RemembersAttacker() const { return true; }
 
     // Notifications for derived classes.
-    virtual void OnDamageTaken(EntityId /*instigator*/, f32 /*amount*/, NameHash /*type*/) {}
     virtual void OnDamaged(const DamageRecord &) {}
     virtual void OnKilled(EntityId /*killer*/) {}
 
@@ -104,7 +103,6 @@ public:
     void SetStatusTime(f32 seconds) { mStatusDuration = mStatusTimeLeft = seconds; }
 
     EntityId GetLastAttacker() const { return mLastAttacker; }
-    EntityId GetLinkedId() const { return mLinkedId; }
     EntityId GetOwnerId() const { return mOwnerId; }
     void SetOwnerId(EntityId owner) { mOwnerId = owner; }
     bool IsTagged() const { return mIsTagged; }

@@ -197,7 +197,6 @@ void ModelClientObject::ApplyHealth(f32 health, f32 time)
         return;
     }
     mHealth = health > 0 ? health : 0;
-    OnHealthChanged(mHealth);
 }
 
 void ModelClientObject::ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force)

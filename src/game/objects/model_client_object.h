@@ -112,9 +112,7 @@ public:
     /// Called for MessageId::HideByOwner and by whatever carries the object.
     virtual void SetHiddenByOwner(bool isHidden);
 
-    // Changes of its health.
     virtual void OnDied() {}
-    virtual void OnHealthChanged(f32 /*health*/) {}
 
     /// Shows a hit on the model: a flinch or a push. time: the message's time stamp.
     virtual void ApplyHit(const DamageRecord & /*record*/, f32 /*time*/) {}

@@ -78,7 +78,6 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
         {
             StartDamageOverTime(hit, event.mType);
         }
-        OnDamageTaken(hit.mCredited, hit.mAmount, event.mType);
     }
 
     DamageRecord record = MakeDamageRecord(event);

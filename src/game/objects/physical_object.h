@@ -132,8 +132,7 @@ public:
     /// Adds links that MessageId::FireKeyedLinks fires by their key, as behaviour trees can.
     void AddKeyedLinks(u32 key, u16 linkSet) { mKeyedLinkSets.GrowAndAppend({key, linkSet}); }
 
-    // Called for MessageId::HideByOwner, and when Absent changes.
-    virtual void OnHiddenByOwner(bool /*isHidden*/) {}
+    /// Called when Absent changes.
     virtual void OnAbsenceChanged() {}
 
     void Shutdown() override;

@@ -261,7 +261,7 @@ void PhysicalObjectClient::ReadStateBits(BitReader &reader, f32 time)
     const NameHash material = reader.ReadOptionalInt32();
     const NameHash team = reader.ReadOptionalInt32();
     const bool hasAi = reader.ReadBool();
-    const EntityId linkedId = reader.ReadOptionalInt32();
+    reader.ReadOptionalInt32(); // the linked entity
     const bool isTagged = reader.ReadBool();
     const EntityId ownerId = ReadEntityIdBits(reader);
     if (reader.HasFailed())
@@ -279,7 +279,6 @@ void PhysicalObjectClient::ReadStateBits(BitReader &reader, f32 time)
     mTypeKey = typeKey;
     mSurfaceMaterial = material;
     mTeam = team;
-    mLinkedId = linkedId;
     mIsTagged = isTagged;
     mOwnerId = ownerId;
     mStateFlags = state.mStateFlags;
@@ -400,18 +399,15 @@ void PhysicalObjectClient::ApplyHit(const DamageRecord &record, f32 time)
 
 void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
 {
-    if (AcceptsEvent(record))
-    {
-        ShowImpact({.mPosition = record.mPosition,
-                    .mDirection = record.mDirection,
-                    .mNormal = record.mNormal,
-                    .mEffect = record.mSurfaceEffect,
-                    .mMaterial = GetSurfaceMaterial(),
-                    .mInstigator = record.mInstigator,
-                    .mStruck = GetId(),
-                    .mPart = record.mPart,
-                    .mBone = record.mBone});
-    }
+    ShowImpact({.mPosition = record.mPosition,
+                .mDirection = record.mDirection,
+                .mNormal = record.mNormal,
+                .mEffect = record.mSurfaceEffect,
+                .mMaterial = GetSurfaceMaterial(),
+                .mInstigator = record.mInstigator,
+                .mStruck = GetId(),
+                .mPart = record.mPart,
+                .mBone = record.mBone});
 }
 
 void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
@@ -424,7 +420,6 @@ void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
     const bool isFinished = IsFinishedBy(record);
     if ((DefersDamage() || mIsDeathHandled) && !isFinished)
     {
-        RunDamagePrelude();
         OnDamageEvent(record, false);
         return;
     }
@@ -509,12 +504,6 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
     case MessageId::RequestMove:
     case MessageId::EndMove:
         return CreateMoves() && mMoveManager->HandleMessage(message);
-    case MessageId::SetLinkedEntity:
-        if (const auto *entity = message.GetPayload<WordPayload>())
-        {
-            mLinkedId = entity->mValue;
-        }
-        return true;
     case MessageId::Tag:
         if (const auto *tag = message.GetPayload<TagPayload>())
         {

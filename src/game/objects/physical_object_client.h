@@ -49,12 +49,7 @@ public:
     virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool IsArmed() const { return false; }
     virtual bool IsHostile() const { return false; }
-    virtual bool IsTargetable(EntityId /*who*/) const { return false; }
     virtual bool IsDrivenObject() const { return false; }
-    virtual bool IsPartBone(i32 /*bone*/) const { return false; }
-    virtual EntityId GetControllerId() const { return kNoEntity; }
-    virtual f32 GetDisplayValue() const { return 0; }
-    virtual u32 GetNetPriority() const { return 3; }
     virtual NameHash GetTeam() const { return mTeam; }
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
     virtual NameHash GetTypeKey() const { return mTypeKey; }
@@ -65,7 +60,6 @@ public:
     /// there is no such blueprint, or if a more important effect is running.
     ObjectEffect *SetObjectEffectBlueprint(NameHash blueprint);
     ObjectEffect *GetObjectEffect() const { return mEffect; }
-    EntityId GetLinkedId() const { return mLinkedId; }
     EntityId GetOwnerId() const { return mOwnerId; }
     bool IsTagged() const { return mIsTagged; }
     bool IsDamageable() const { return mIsDamageable; }
@@ -80,11 +74,8 @@ public:
 
     // Hits reported by the host. If the object is already dead, or DefersDamage is true, only OnDamageEvent is called.
     virtual bool DefersDamage() const { return false; }
-    /// Called before OnDamageEvent in that case.
-    virtual void RunDamagePrelude() {}
     /// Returns true if the hit finishes off a downed character.
     virtual bool IsFinishedBy(const DamageRecord &) const { return false; }
-    virtual bool AcceptsEvent(const DamageRecord &) const { return true; }
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
     /// Called once, after OnDamageEvent.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
@@ -129,7 +120,6 @@ private:
     NameHash mTypeKey = 0;
     NameHash mSurfaceMaterial = 0;
     NameHash mTeam = 0;
-    EntityId mLinkedId = 0;
     EntityId mOwnerId = kNoEntity;
     bool mIsCreated = false; // its creation data has been read
     bool mIsDamageable = false;

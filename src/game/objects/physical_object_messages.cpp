@@ -194,11 +194,7 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
             FireKeyedLinkSets(key->mValue);
         }
         return true;
-    case MessageId::HideByOwner:
-        if (const auto *flag = message.GetPayload<FlagPayload>())
-        {
-            OnHiddenByOwner(flag->mValue != 0);
-        }
+    case MessageId::HideByOwner: // its client half does that
         return true;
     case MessageId::AttachToEntity:
     case MessageId::LinkToEntity:

@@ -107,7 +107,7 @@ void TurretClient::SetTurretOperator(EntityId character)
     mItems.SetAuthority(gunner && gunner->mItems.HasAuthority());
     if (Item *weapon = gunner ? GetCurrentWeapon() : nullptr; weapon && mItems.HasAuthority())
     {
-        RequestItemAction(*weapon, true, 0);
+        RequestItemAction(*weapon, true);
     }
 }
 

@@ -94,7 +94,7 @@ void ConsumableItem::UpdateItemLocal()
     }
     else if (GetState() == ItemState::Acting && GetHolder().HasAuthority())
     {
-        StepItemState(GetState(), false, 0, true);
+        StepItemState(GetState(), false, 0);
     }
     else if (GetState() == ItemState::Recovering)
     {

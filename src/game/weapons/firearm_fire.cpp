@@ -220,7 +220,7 @@ void Firearm::UpdateActing(f32 time)
         }
         else if (GetHolder().HasAuthority())
         {
-            StepItemState(GetState(), false, 0, true);
+            StepItemState(GetState(), false, 0);
         }
         break;
     default:
@@ -234,7 +234,7 @@ void Firearm::UpdateActing(f32 time)
         if (GetTimeInState() > 0 && time + GetActionLength(WeaponAction::AfterShot) >= mRefireTimer &&
             GetHolder().HasAuthority())
         {
-            StepItemState(GetState(), false, 0, true);
+            StepItemState(GetState(), false, 0);
         }
         break;
     }
@@ -288,7 +288,7 @@ void Firearm::UpdateReload()
         PlayAction(WeaponAction::Reload);
         return;
     }
-    StepItemState(GetState(), false, 0, true);
+    StepItemState(GetState(), false, 0);
 }
 
 void Firearm::TryAutoReload()

@@ -120,7 +120,7 @@ public:
     bool IsGoingTo(ItemState state) const { return mIsChangePending && mNextState == state; }
     /// Each frame: changes of state, then what the item does.
     virtual void UpdateItemState();
-    bool StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifies);
+    bool StepItemState(ItemState from, bool atOnce, u8 parameter);
     bool ApplyItemSelection(ItemState from, u8 action, u8 parameter);
     bool AdvanceItemState();
     bool BeginItemAction();
@@ -137,7 +137,6 @@ public:
     /// Returns true if the item is drawn, or on the way there. strict: only while that was requested.
     bool IsWeaponStateUsable(ItemState type, bool strict) const;
     virtual bool CanUseNow() const { return !IsEmpty(); }
-    virtual bool CanRequestItem(u8, u8) const { return true; }
     virtual bool CanUseItem(u8 action, u8 parameter) const;
     virtual void OnItemStateChanged(ItemState before, ItemState now);
     /// Updates the client half's copy.
@@ -167,7 +166,7 @@ protected:
     bool IsAllowed(ItemState state) const { return (mAllowedStates >> u32(state) & 1) != 0; }
 
 private:
-    friend bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
+    friend bool RequestItemAction(Item &item, bool atOnce);
     friend bool RequestItemDeactivate(Item &item, bool atOnce);
 
     /// Goes to the first of these states that is allowed.
@@ -180,7 +179,7 @@ private:
     void FollowSelection(u8 action, u8 parameter);
     void FollowStep(u8 parameter);
     /// Returns false if out of messages.
-    bool PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const;
+    bool PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce) const;
 
     const ItemKind mKind;
     InventoryCategory &mCategory;
@@ -200,7 +199,7 @@ private:
 };
 
 /// Takes an item into use. atOnce: without its clip.
-bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
+bool RequestItemAction(Item &item, bool atOnce);
 /// Puts an item away.
 bool RequestItemDeactivate(Item &item, bool atOnce);
 /// Returns the deciding copy, as far as this machine knows it. Null if it is gone.

@@ -30,7 +30,7 @@ constexpr u16 kAtOnce = 0x400;
 constexpr u16 kNotifies = 0x800;
 }
 
-bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const
+bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce) const
 {
     ItemStatePayload payload;
     payload.mCategory = mCategory.GetKey();
@@ -38,7 +38,7 @@ bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, b
     payload.mParameter = parameter;
     payload.mAction = action;
     payload.mCountAndFlags =
-        static_cast<u16>(std::min<u32>(GetUnits(), kCountMask) | (atOnce ? kAtOnce : 0) | (notifies ? kNotifies : 0));
+        static_cast<u16>(std::min<u32>(GetUnits(), kCountMask) | (atOnce ? kAtOnce : 0) | kNotifies);
     EntityMessage *message = CreateEntityMessage(id, payload);
     if (!message)
     {

@@ -129,13 +129,9 @@ bool Item::EndItemState(ItemState from, bool atOnce)
     return goes;
 }
 
-bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifies)
+bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter)
 {
     using enum ItemState;
-    if (!CanRequestItem(atOnce, parameter))
-    {
-        return false;
-    }
     const bool endsReload = atOnce && mKind == ItemKind::Firearm && mActionCode == 1;
     bool goes = false;
     switch (from)
@@ -176,7 +172,7 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
     mRequest = ItemRequest::Step;
     if (GetHolder().HasAuthority() && from != Stowed)
     {
-        PostItemMessage(MessageId::ItemStep, GetHolder().GetOwnerId(), action, parameter, false, notifies);
+        PostItemMessage(MessageId::ItemStep, GetHolder().GetOwnerId(), action, parameter, false);
     }
     return true;
 }
@@ -194,7 +190,7 @@ bool Item::ApplyItemSelection(ItemState from, u8 action, u8 parameter)
     case Stowing:
         if (!(mIsChangePending && mNextState == Ready))
         {
-            RequestItemAction(*this, true, 0);
+            RequestItemAction(*this, true);
         }
         [[fallthrough]];
     case Drawing:
@@ -232,7 +228,7 @@ bool Item::ApplyItemSelection(ItemState from, u8 action, u8 parameter)
     mRequest = ItemRequest::Action;
     if (GetHolder().HasAuthority())
     {
-        PostItemMessage(MessageId::ItemSelection, GetHolder().GetOwnerId(), action, parameter, false, true);
+        PostItemMessage(MessageId::ItemSelection, GetHolder().GetOwnerId(), action, parameter, false);
     }
     return true;
 }
@@ -251,7 +247,7 @@ void Item::FollowSelection(u8 action, u8 parameter)
 /// The copy with authority has ended the action. A copy that hasn't begun it yet skips it.
 void Item::FollowStep(u8 parameter)
 {
-    if (mState == ItemState::Stowed || StepItemState(mState, false, parameter, true))
+    if (mState == ItemState::Stowed || StepItemState(mState, false, parameter))
     {
         return;
     }
@@ -314,9 +310,9 @@ bool Item::RequestItemUse(bool atOnce, u8 parameter)
     const ItemHolder &holder = GetHolder();
     if (holder.HasAuthority())
     {
-        return mState == ItemState::Stowed || StepItemState(mState, atOnce, parameter, true);
+        return mState == ItemState::Stowed || StepItemState(mState, atOnce, parameter);
     }
-    return holder.IsMirror() && PostItemMessage(MessageId::RequestItemUse, ToClientObjects, 0, parameter, atOnce, true);
+    return holder.IsMirror() && PostItemMessage(MessageId::RequestItemUse, ToClientObjects, 0, parameter, atOnce);
 }
 
 bool Item::RequestWeaponAction(u8 action, u8 parameter)
@@ -333,7 +329,7 @@ bool Item::RequestWeaponAction(u8 action, u8 parameter)
         return SelectItemAction(action, parameter);
     }
     return holder.IsMirror() &&
-           PostItemMessage(MessageId::RequestWeaponAction, ToClientObjects, action, parameter, false, true);
+           PostItemMessage(MessageId::RequestWeaponAction, ToClientObjects, action, parameter, false);
 }
 
 bool Item::SelectItemAction(u8 action, u8 parameter)
@@ -341,13 +337,13 @@ bool Item::SelectItemAction(u8 action, u8 parameter)
     return ApplyItemSelection(mState, action, parameter);
 }
 
-bool RequestItemAction(Item &item, bool atOnce, u8 parameter)
+bool RequestItemAction(Item &item, bool atOnce)
 {
     if (item.mState == ItemState::Stowed || item.mState == ItemState::Stowing)
     {
-        return item.StepItemState(ItemState::Stowed, atOnce, parameter, true);
+        return item.StepItemState(ItemState::Stowed, atOnce, 0);
     }
-    if (item.mRequest == ItemRequest::None && item.CanRequestItem(atOnce, parameter))
+    if (item.mRequest == ItemRequest::None)
     {
         item.mRequest = ItemRequest::Step;
     }

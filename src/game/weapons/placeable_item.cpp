@@ -222,7 +222,7 @@ void PlaceableItem::UpdateItemLocal()
     if (IsOwnerOut() || !isPossible)
     {
         mClip.Stop(*this);
-        StepItemState(GetState(), false, kCancel, true);
+        StepItemState(GetState(), false, kCancel);
         return;
     }
     if (!mIsLaid && mClip.HasPassed(ClipTag::ThingFromHand, GetTimeInState()))
@@ -232,7 +232,7 @@ void PlaceableItem::UpdateItemLocal()
     }
     if (mIsLaid && mClip.IsOver(GetTimeInState()))
     {
-        StepItemState(GetState(), false, 0, true);
+        StepItemState(GetState(), false, 0);
     }
 }
 
@@ -363,12 +363,12 @@ void CarriedPlaceableItem::UpdateItemLocal()
         if (IsOwnerOut() || now - mOutOfRangeSince >= mTimeLimit)
         {
             mIsCancelled = true;
-            StepItemState(GetState(), false, kCancel, true);
+            StepItemState(GetState(), false, kCancel);
         }
         else if (!owner->IsControlledByPlayer())
         {
             mIsCancelled = !CanUseNow();
-            StepItemState(GetState(), false, 0, true);
+            StepItemState(GetState(), false, 0);
         }
     }
     else if (GetState() == ItemState::Recovering && isOver)

@@ -244,7 +244,7 @@ void ThrownItem::UpdateAiming()
     mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && !IsOwnerOut() && GetFuseLeft() > 0;
     if (!mIsAiming)
     {
-        StepItemState(GetState(), false, 0, true);
+        StepItemState(GetState(), false, 0);
         return;
     }
     mArc.mDefinition = FindOrCreateItemDefinition(GetId());

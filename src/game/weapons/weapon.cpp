@@ -274,7 +274,7 @@ void Weapon::UpdateItemLocal()
     case ItemState::Acting:
         if (GetHolder().HasAuthority() && owner && owner->GetHealth() <= 0)
         {
-            StepItemState(GetState(), false, 4, true);
+            StepItemState(GetState(), false, 4);
         }
         break;
     case ItemState::Stowing:

@@ -25,7 +25,6 @@ public:
     bool CanShowGraphics() const override { return (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_VULKAN) != 0; }
     WindowStatus GetStatus() const override;
 
-    void SetTitle(const char *title) override { SDL_SetWindowTitle(mWindow, title); }
     void SetFullScreen(bool fullScreen) override;
     void Place(const ScreenRectangle &place) override;
     void Minimise() override { SDL_MinimizeWindow(mWindow); }

@@ -49,7 +49,6 @@ public:
     bool CanShowGraphics() const override { return false; }
     WindowStatus GetStatus() const override;
 
-    void SetTitle(const char *) override {}
     void SetFullScreen(bool full) override { Ask({full ? Wish::Kind::FullScreen : Wish::Kind::Windowed}); }
     void Place(const ScreenRectangle &place) override { Ask({Wish::Kind::Place, 0, place}); }
     void Minimise() override { Ask({Wish::Kind::Minimise}); }

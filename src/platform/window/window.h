@@ -75,8 +75,6 @@ public:
 
     virtual WindowStatus GetStatus() const = 0;
 
-    virtual void SetTitle(const char *title) = 0;
-
     /// Covers the window's current screen. The screen's mode doesn't change, so there is nothing to restore after a
     /// crash.
     virtual void SetFullScreen(bool fullScreen) = 0;

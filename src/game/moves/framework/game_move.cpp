@@ -303,10 +303,6 @@ void GameMove::Finish()
     {
         HoldBody(false);
     }
-    if (!next && mAnimation.mStopsWithBlend && mAnimation.mBlendOutTime <= 0)
-    {
-        OnFinishWithoutSuccessor();
-    }
     // A clip that has faded out by its end needs no blend.
     if (mHasExited || mAnimation.IsLoop() || mAnimation.mBlendOutTime <= 0 || (!next && mAnimation.mStopsWithBlend))
     {

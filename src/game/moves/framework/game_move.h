@@ -60,7 +60,6 @@ protected:
     bool GetOrientationDelta(f32 time, Quaternion &outOrientation) override;
     /// Returns the vehicle or lift on to which the move leads, or kNoEntity if it leads to the ground.
     virtual EntityId FindCarrier() const;
-    virtual void OnFinishWithoutSuccessor() {}
     /// Returns true if the player pushes the stick far enough to end the move early.
     virtual bool HasMoveInput() const;
 

@@ -256,7 +256,7 @@ void GunVehicleClient::DrawWeapon(NameHash group)
     const bool endsBurst = weapon->HasBurstToEnd();
     if (weapon->GetState() == ItemState::Stowed && (endsBurst || !weapon->IsWaiting()))
     {
-        RequestItemAction(*weapon, true, 0);
+        RequestItemAction(*weapon, true);
     }
     else if (weapon->GetState() == ItemState::Ready && endsBurst)
     {
