@@ -71,7 +71,6 @@ void SetClipBounds(AnimationClip &clip, const Bounds &bounds)
 {
     clip.mHasBounds = true;
     clip.mBounds = bounds;
-    clip.mBoundRadius = Length3(bounds.GetHalfExtents());
 }
 
 void UpdateScaleBone(AnimationClip &clip)

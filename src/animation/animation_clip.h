@@ -121,7 +121,6 @@ struct AnimationClip
 
     bool mHasBounds = false;
     Bounds mBounds; // encloses the model throughout the clip
-    f32 mBoundRadius = 0;
 
     DynamicArray<u32> mTagKeys; // tags that the clip can be chosen by
     bool mIsIndexed = false;    // in GetClipTagIndex

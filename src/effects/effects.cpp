@@ -157,9 +157,9 @@ bool SetEffectTransform(EffectHandle &handle, const Vector3 &position, const Mat
     return MoveEffect(handle, position, &orientation, carry);
 }
 
-bool SetEffectPosition(EffectHandle &handle, const Vector3 &position, bool carry)
+bool SetEffectPosition(EffectHandle &handle, const Vector3 &position)
 {
-    return MoveEffect(handle, position, nullptr, carry);
+    return MoveEffect(handle, position, nullptr, false);
 }
 
 // Parameters

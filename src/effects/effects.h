@@ -49,7 +49,7 @@ void SetEffectHidden(EffectHandle handle, bool isHidden);
 
 // Return false, and clear the handle, if the effect has ended. `carry`: its particles move with it.
 bool SetEffectTransform(EffectHandle &handle, const Vector3 &position, const Matrix3 &orientation, bool carry = false);
-bool SetEffectPosition(EffectHandle &handle, const Vector3 &position, bool carry = false);
+bool SetEffectPosition(EffectHandle &handle, const Vector3 &position);
 
 // Parameters. Set them right after the spawn, before anything of the effect is seen.
 

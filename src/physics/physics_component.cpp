@@ -311,9 +311,9 @@ void PhysicsComponent::SetPhysicsBodyInverseMass(f32 inverseMass)
     ComputeInverseInertia(*mBody);
 }
 
-f32 PhysicsComponent::GetPhysicsBodyInverseMass(bool ofSolver) const
+f32 PhysicsComponent::GetPhysicsBodyInverseMass() const
 {
-    return ofSolver ? mBody->GetInverseMass() : mBody->mInverseMass;
+    return mBody->mInverseMass;
 }
 
 void PhysicsComponent::SetGravityFactor(f32 factor)

@@ -142,7 +142,7 @@ public:
     void SetPhysicsBodyContactMode(BodyTurns turns);
     void SetPhysicsBodyInverseMass(f32 inverseMass);
     /// ofSolver: returns 0 for bodies that nothing can push.
-    f32 GetPhysicsBodyInverseMass(bool ofSolver) const;
+    f32 GetPhysicsBodyInverseMass() const;
     void SetGravityFactor(f32 factor);
     f32 GetGravityFactor() const;
     /// Sets the direction in which it falls. Zero: that of the world.

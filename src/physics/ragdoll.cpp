@@ -547,12 +547,12 @@ void ReportRagdollImpacts()
 
 // Changes by game code
 
-void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange)
+void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &velocity)
 {
     WakeRagdoll(ragdoll);
     for (PhysicsBody *body : ragdoll.mBodies)
     {
-        body->mLinearVelocity += (isVelocityChange ? 1 : body->mInverseMass) * kPhysicsStep * impulse;
+        body->mLinearVelocity += kPhysicsStep * velocity;
     }
 }
 
@@ -608,7 +608,7 @@ void HitRagdoll(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse)
     ApplyRagdollImpulseAtPoint(ragdoll, point, (1 - toAll) * impulse);
     if (toAll > 0)
     {
-        ApplyRagdollImpulse(ragdoll, toAll / mass * impulse, true);
+        ApplyRagdollImpulse(ragdoll, toAll / mass * impulse);
     }
 }
 

@@ -71,7 +71,7 @@ void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Ve
 void SetRagdollMotion(Ragdoll &ragdoll, const RagdollDefinition &definition, Span<const BodyPlace> before,
                       Span<const BodyPlace> now, f32 seconds);
 /// Applies an impulse to each of its bodies, or a change of the velocity whatever their mass.
-void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange);
+void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &velocity);
 /// Applies the impulse of a shot or a blow: a part of it moves all bodies alike, and the rest the one that was hit.
 /// Otherwise a small body would be jerked away.
 void HitRagdoll(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);

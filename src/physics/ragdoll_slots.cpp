@@ -202,7 +202,7 @@ RagdollHandle CreateRagdollSlot(const RagdollRequest &request)
     {
         SetRagdollMotion(*ragdoll, *request.mDefinition, request.mBonesBefore, request.mBones, request.mTimeBefore);
     }
-    ApplyRagdollImpulse(*ragdoll, request.mVelocity, true);
+    ApplyRagdollImpulse(*ragdoll, request.mVelocity);
     if (!(request.mImpulse == Vector3()))
     {
         HitRagdoll(*ragdoll, request.mImpulsePoint, request.mImpulse);

@@ -65,7 +65,7 @@ bool CutsceneTrackItem::Attach(ModelAttachment &attachment)
     ModelInstance *bearer = GetBearer();
     if (!bearer || mLocator.IsEmpty())
     {
-        ReleaseAttachment(attachment, true);
+        ReleaseAttachment(attachment);
         return false;
     }
     if (!attachment.AttachToLocator(*bearer, HashName(mLocator.GetText()), true))

@@ -32,7 +32,6 @@ void WorldObject::SetTransform(const Vector3 &position, const Matrix3 &orientati
 {
     mPosition = position;
     mOrientation = orientation;
-    mMoveFrame = gFrameTimer.mFrameCounter;
     mFlags |= Placed;
 }
 
@@ -45,7 +44,6 @@ void WorldObject::SetTransformEx(const Vector3 &position, const Matrix3 &orienta
 {
     mPosition = position;
     mOrientation = orientation;
-    mMoveFrame = gFrameTimer.mFrameCounter;
     if (updateOuter && BoundsMayChange())
     {
         RecomputeOuterBounds();

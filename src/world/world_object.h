@@ -232,7 +232,6 @@ public:
     u8 mNesting = 0; // of compounds and aliases within others
     EntityId mOwnerEntity = kNoEntity;
     u32 mSeenFrame;
-    u32 mMoveFrame = 0;
     Vector3 mPosition;
     Matrix3 mOrientation;
 

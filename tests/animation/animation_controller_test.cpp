@@ -333,7 +333,7 @@ TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
     // An action that isn't the weapon's own goes on when he gets up, although he reloaded last.
     PlayWeaponAction(mController, weapon, WeaponAction::Reload);
     Run(1.5f);
-    mController.PlayActionA(HashName("draw"), 0, 0);
+    mController.PlayActionA(HashName("draw"));
     Run(0.3f);
     mController.mState.mStance = PoseStance::Stand;
     EXPECT_NEAR(Run(0.5f), 33, 0.1f);
@@ -494,11 +494,11 @@ TEST_F(AnimationControllerTest, DeathEndsWithItsClip)
     const NameHash fall = StoreClip(MakeTurningClip("fall", kBones, 0, 90));
     Run(0.1f);
     mController.mState.mIsAlive = false;
-    ASSERT_TRUE(mController.PlayDeathClip(fall, false));
+    ASSERT_TRUE(mController.PlayDeathClip(fall));
     EXPECT_NEAR(Run(0.5f), 45, 2);
     EXPECT_FALSE(mController.HasDied());
     EXPECT_NEAR(Run(0.6f), 90, 0.1f);
     EXPECT_TRUE(mController.HasDied());
-    EXPECT_FALSE(mController.PlayDeathClip(HashName("unknown"), false));
+    EXPECT_FALSE(mController.PlayDeathClip(HashName("unknown")));
 }
 }

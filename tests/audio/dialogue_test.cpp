@@ -123,7 +123,7 @@ TEST_F(Dialogue, NobodySaysTwoThingsAtOnceAndTheMoreImportantOneStays)
     EXPECT_TRUE(IsSpeakerTalking(kSomebody));
 
     // Single lines: six at a time.
-    StopAllDialogue(true);
+    StopAllDialogue();
     for (EntityId speaker = 10; speaker < 17; ++speaker)
     {
         PlayDialogueLine({.mLine = FindDialogueLine(HashName("a")), .mSpeaker = speaker}, &first);
@@ -139,7 +139,7 @@ TEST_F(Dialogue, IsNotRepeatedTooSoonUnlessTheTimeBeginsAnew)
     DialogueHandle handle;
     const auto isSaid = [&]
     {
-        StopAllDialogue(true);
+        StopAllDialogue();
         StartDialogueEvent({.mEvent = talk}, &handle);
         return handle != kNoDialogue;
     };

@@ -188,12 +188,12 @@ TEST_F(FortShape, ACapsuleCanTakeAllShortCuts)
         route.mGoalNode = to;
         route.mGoal = goal;
         ASSERT_EQ(route.RunRoute(), RouteState::Done) << Describe(start);
-        before += GetPathLengthFrom(path, {start, 0, false});
+        before += GetPathLengthFrom(path, {start, 0});
         SmoothingRoute smoothing(RouteKind::ShortCuts);
         smoothing.SetFilter(walks);
         smoothing.mPath = &path;
         ASSERT_EQ(smoothing.RunRoute(), RouteState::Done);
-        after += GetPathLengthFrom(path, {start, 0, false});
+        after += GetPathLengthFrom(path, {start, 0});
         PhysicsComponent *walker = AddWalker(start);
         for (const PathPoint &point : path)
         {

@@ -522,7 +522,7 @@ protected:
             bones.push_back({place + bone.mPosition, MatrixFromEulerAngles(AnyVector(0.5f))});
         }
         ragdoll = CreateRagdoll(mPerson, bones);
-        ApplyRagdollImpulse(*FindRagdoll(ragdoll), AnyVector(10), true);
+        ApplyRagdollImpulse(*FindRagdoll(ragdoll), AnyVector(10));
     }
 
     /// Returns the hash of the final state and of all events on the way.

@@ -123,7 +123,7 @@ TEST_F(RagdollTest, TwentyThrownDownStairsLieStillWithinFiveSeconds)
         const Matrix3 turn = MatrixFromEulerAngles({any(-0.5f, 0.5f), any(-kPi, kPi), any(-0.5f, 0.5f)});
         Ragdoll &ragdoll =
             *AddRagdoll({-1.1f * f32(i / 5), -2.45f - 0.2f * f32(i % 2), f32(i % 5) * 1.2f - 2.4f}, turn);
-        ApplyRagdollImpulse(ragdoll, {any(2, 6), any(-2, 1), any(-1, 1)}, true);
+        ApplyRagdollImpulse(ragdoll, {any(2, 6), any(-2, 1), any(-1, 1)});
         ApplyRagdollImpulseAtPoint(ragdoll, ragdoll.mBodies[1]->mPosition, {any(0, 100), 0, any(-50, 50)});
     }
     f32 widest = 0;
@@ -420,7 +420,7 @@ TEST_F(RagdollTest, LiesOnADrivingVehicleWhereItHasFallen)
     };
     drive(12);
     const Ragdoll &ragdoll = *AddRagdoll(car->GetPhysicsBodyPosition() - Vector3{0, 0.52f, 0});
-    ApplyRagdollImpulse(*mRagdolls[0], velocity, true);
+    ApplyRagdollImpulse(*mRagdolls[0], velocity);
     drive(180);
     const Vector3 way = GetRagdollRootPosition(ragdoll) - car->GetPhysicsBodyPosition();
     EXPECT_LT(std::hypot(way.x, way.z), 1.3f);

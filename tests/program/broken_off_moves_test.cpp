@@ -397,7 +397,7 @@ constexpr Break kBreaks[] = {
          SendDamageEvent(MakeDamageEvent(HashName("Base"), soldier, 500));
          stage.Play(2);
          EXPECT_TRUE(Stage::Get().IsDowned());
-         FindActor(soldier)->StartRevive(FindPlayerCharacter(kFriend), true, 0);
+         FindActor(soldier)->StartRevive(FindPlayerCharacter(kFriend), 0);
          stage.Play(6);
          EXPECT_FALSE(Stage::Get().IsDowned());
          DestroyEntityAndNotify(*FindActor(FindPlayerCharacter(kFriend)));

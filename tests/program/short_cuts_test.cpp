@@ -67,7 +67,7 @@ protected:
             mind->ClearTaskStack();
             auto *walk = static_cast<FollowPathTask *>(mind->PushTask(FollowPathTask::kType, true));
             ASSERT_TRUE(walk && walk->PlanPathTo(way.mEnd) && walk->StartFollowing());
-            const f32 length = GetPathLengthFrom(walk->GetPath(), {way.mStart, 0, false});
+            const f32 length = GetPathLengthFrom(walk->GetPath(), {way.mStart, 0});
             bool hasMoved = false, isThere = false;
             for (f32 time = 0; time < 6 && !isThere; time += GameDriver::kFrameTime)
             {

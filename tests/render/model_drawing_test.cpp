@@ -228,7 +228,7 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
     const std::unique_ptr<EffectHandleObject> handle(CreateEffectHandleObject(EffectHandleObject::kXRay));
     EXPECT_EQ(CreateEffectHandleObject(2), nullptr);
     auto &xray = static_cast<XRayCutaway &>(*handle);
-    xray.SetCutStart({2, -2.5f, -0.3f}, {});
+    xray.SetCutStart({2, -2.5f, -0.3f});
     xray.SetCutEnd({2, -1, -0.3f});
     xray.SetSecondCutRadius(0);
     xray.mFirstRadius = 0.35f;
@@ -302,7 +302,7 @@ TEST_F(ModelSurroundings, StandInWaterInFogAndAreSeenThroughWalls)
     inner.SetModelTransform({2.3f, 0.4f, 0}, {});
     const std::unique_ptr<EffectHandleObject> handle(CreateEffectHandleObject(EffectHandleObject::kXRay));
     auto &xray = static_cast<XRayCutaway &>(*handle);
-    xray.SetCutStart({2.3f, -1.8f, 0}, {});
+    xray.SetCutStart({2.3f, -1.8f, 0});
     xray.SetCutEnd({2.3f, -0.8f, 0});
     xray.SetSecondCutRadius(0);
     xray.mFirstRadius = 0.4f;

@@ -23,7 +23,7 @@ static void SpeakAndClear()
 {
     StartDialogueEvent({.mEvent = FindDialogueEvent(HashName("talk"))});
     UpdateDialogue();
-    StopAllDialogue(true);
+    StopAllDialogue();
     ClearDialogueStores();
 }
 

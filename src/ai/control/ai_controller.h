@@ -22,7 +22,6 @@ class NavigationRoute;
 enum class SpeedClass : i32;
 struct NavQueryFilter;
 struct NearbyBody;
-struct NavRoutePolicy;
 
 /// The source of a request for movement, and whether it is forced. CanChangeMode decides which source has priority.
 struct HostRequest
@@ -102,7 +101,6 @@ public:
     // Navigation.
     /// Returns the bodies that it may have to avoid. Empty for controllers that don't look for them.
     virtual Span<const NearbyBody> GetNearbyBodies() const { return {}; }
-    virtual const NavRoutePolicy &GetSquadRecord();
     virtual NavQueryFilter &GetHostRecord();
 
     /// Returns 0 if it has none.

@@ -94,12 +94,6 @@ f32 AiController::GetLocomotionScale()
     return mHost.GetAnimDisplacement(velocity) ? ClampValue(Length3(velocity) * 0.4f, 2, 4) : 2;
 }
 
-const NavRoutePolicy &AiController::GetSquadRecord()
-{
-    static const NavRoutePolicy sPolicy;
-    return sPolicy;
-}
-
 NavQueryFilter &AiController::GetHostRecord()
 {
     static NavQueryFilter sFilter;

@@ -26,13 +26,4 @@ struct NavQueryFilter
     u16 mZone = 0xffff;                              // 0xffff: any
     f32 mSearchBox[6] = {-10, 10, -10, 10, -10, 10}; // metres around a position: least and greatest x, y, z
 };
-
-struct NavRoutePolicy
-{
-    bool mFirstFlag = false;
-    f32 mRadius = 0.25f;
-    f32 mDistance = 0.5f;
-    bool mSecondFlag = false;
-    Vector3 mDirection{0, -1, 0};
-};
 }

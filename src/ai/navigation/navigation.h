@@ -77,8 +77,6 @@ public:
     /// Stores a copy.
     void SetFilter(const NavQueryFilter &filter);
 
-    NavRoutePolicy mPolicy;
-
 protected:
     RouteState mState = RouteState::Done;
 

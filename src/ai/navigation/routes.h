@@ -160,10 +160,6 @@ public:
 
     /// Returns 0 for unsuitable nodes.
     u32 (*mRate)(const BestSpotsRoute &route, u32 node) = nullptr;
-    EntityId mOwners[2] = {kNoEntity, kNoEntity}; // for the rule
-    u32 mReferenceNode = kNoNavNode;
-    f32 mNumbers[3] = {};
-    Vector3 mPlace;
 
     u32 mBestRatings[2] = {};
     u32 mBestNodes[2] = {kNoNavNode, kNoNavNode};

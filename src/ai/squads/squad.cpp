@@ -201,7 +201,7 @@ void Squad::RefreshMembers()
         Actor *actor = FindActor(member.mEntity);
         member.mIsThere = true;
         member.mPosition = actor->GetPosition();
-        member.mWantsRole = member.mPrefersTarget = false;
+        member.mWantsRole = false;
         TypedValue value;
         EnumValue role;
         bool isTaken = true;
@@ -211,8 +211,6 @@ void Squad::RefreshMembers()
         }
         member.mWantsRole =
             actor->GetProperty(MindProperty::kIsRoleNew, value, nullptr) && value.GetBoolValue(isTaken) && !isTaken;
-        const CharacterPerceptionBrain *brain = GetCharacterBrain(*actor);
-        member.mPrefersTarget = brain && brain->PrefersEntity(member.mTarget);
     }
 }
 

@@ -48,7 +48,6 @@ struct SquadMember
     Vector3 mPosition;
     SquadRole mRole = SquadRole::Open;
     bool mWantsRole = false; // his present one has come to an end
-    bool mPrefersTarget = false;
 };
 
 struct SquadTarget : SquadReport

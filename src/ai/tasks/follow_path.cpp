@@ -34,10 +34,10 @@ PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f3
     constexpr f32 kFarEnough = 5; // metres beyond the best point: a winding path may come near again later
     if (path.IsEmpty())
     {
-        return {point, 0, true};
+        return {point, 0};
     }
     first = std::min(first, path.GetCount() - 1);
-    PathPlace best = {path[first].mPosition, first, false};
+    PathPlace best = {path[first].mPosition, first};
     f32 least = 1e30f, walked = 0;
     for (u32 i = first > 0 ? first - 1 : 0; i + 1 < path.GetCount() && walked < kFarEnough; ++i)
     {
@@ -49,7 +49,7 @@ PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f3
         if (distance <= least)
         {
             least = distance;
-            best = {place, i + 1, false};
+            best = {place, i + 1};
             walked = 0;
         }
         else
@@ -74,7 +74,6 @@ PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f3
         }
         ++best.mNext;
     }
-    best.mIsAtEnd = Length3(path[path.GetCount() - 1].mPosition - best.mPosition) < 0.001f;
     return best;
 }
 
@@ -364,7 +363,6 @@ void FollowPathTask::Reset()
 void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
 {
     route.SetFilter(GetController().GetHostRecord());
-    route.mPolicy = GetController().GetSquadRecord();
     auto &way = static_cast<PathRoute &>(route);
     way.mPath = &mFound;
     way.mStart = GetAgentPosition();
@@ -660,8 +658,8 @@ bool FollowPathTask::HasArrived() const
         return true;
     }
     const Vector3 way = mPath[mPath.GetCount() - 1].mPosition - GetAgentPosition();
-    const f32 height = GetController().GetSquadRecord().mDistance;
-    if (std::fabs(way.y) > height || way.x * way.x + way.z * way.z > mArrivalRadius * mArrivalRadius)
+    constexpr f32 kHeight = 0.5f; // metres
+    if (std::fabs(way.y) > kHeight || way.x * way.x + way.z * way.z > mArrivalRadius * mArrivalRadius)
     {
         return false;
     }

@@ -26,7 +26,6 @@ struct PathPlace
 {
     Vector3 mPosition;
     u32 mNext = 0; // index of the next path point
-    bool mIsAtEnd = false;
 };
 
 /// Returns the path's nearest position to `point`, from path point `first` on, and then `walkOn` metres further.

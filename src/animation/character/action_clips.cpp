@@ -26,7 +26,7 @@ NameHash CharacterAnimationController::FindStanceClip(const Blueprint *blueprint
     const NameHash special =
         stance == 0
             ? 0
-            : GetBlueprintInt(blueprint, HashNameContinue(HashNameContinue(key, "."), GetStanceName(stance, true)), 0);
+            : GetBlueprintInt(blueprint, HashNameContinue(HashNameContinue(key, "."), GetStanceName(stance)), 0);
     return special != 0 ? special : GetBlueprintInt(blueprint, key, 0);
 }
 
@@ -163,19 +163,17 @@ bool CharacterAnimationController::CanAct() const
     return mState.mIsAlive && mLocomotionRoot != 0;
 }
 
-bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f32 position)
+bool CharacterAnimationController::PlayActionA(NameHash clip)
 {
     if (!CanAct())
     {
         return false;
     }
-    mActionClipA = mActionClipB = 0;
     if (clip != 0)
     {
-        ActionClip action{.mClip = clip, .mDelta = delta};
+        ActionClip action{.mClip = clip};
         action.mFadesAtEnd = true;
-        action.mPosition = position;
-        mActionClipA = PlayAction(action);
+        PlayAction(action);
     }
     return true;
 }
@@ -199,16 +197,13 @@ void CharacterAnimationController::RestartActionForStance(PoseStance oldStance)
     PlayWeaponAction(*this, *weapon, weapon->mLastAction, position);
 }
 
-bool CharacterAnimationController::PlayDeathClip(NameHash clip, bool resume)
+bool CharacterAnimationController::PlayDeathClip(NameHash clip)
 {
     if (clip == 0)
     {
         return true;
     }
-    AnimationWeightModifier *link =
-        resume ? new AnimationWeightModifier
-               : static_cast<AnimationWeightModifier *>(new CrossFadeEnvelopeModifier(kDeathFade));
-    const u32 id = PlayClip(kDeathFlags, kDeathPriority, clip, link, nullptr);
+    const u32 id = PlayClip(kDeathFlags, kDeathPriority, clip, new CrossFadeEnvelopeModifier(kDeathFade), nullptr);
     AnimationClipPlayer *player = FindPlayerNode(id);
     if (!player)
     {
@@ -222,10 +217,6 @@ bool CharacterAnimationController::PlayDeathClip(NameHash clip, bool resume)
             mDeathEventTime = range.mStart;
             break;
         }
-    }
-    if (resume)
-    {
-        SetAnimationNodePosition(*player, mDeathEventTime, true);
     }
     mDeathClip = id;
     return true;

@@ -151,7 +151,7 @@ void CharacterAnimationController::Shutdown()
         *id = 0;
     }
     mSets.Reset();
-    mActionGroup = mActionClipA = mActionClipB = mDeathClip = mIdlePoseClip = 0;
+    mActionGroup = mDeathClip = mIdlePoseClip = 0;
     mTransition = {};
 }
 
@@ -447,7 +447,7 @@ void CharacterAnimationController::UpdateTurnWeights(f32 dt)
     mSets.mTurnLeft = ClampToUnit(mSets.mTurnLeft + (turn < -kLeanFrom ? step : -step));
 }
 
-void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition)
+void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent)
 {
     const bool isFree = !mState.mCarriesBody && !mState.mIsCarried && !mState.mIsMounted && mState.mIsSimulatedHere;
     if (!isFree)
@@ -458,7 +458,7 @@ void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, Animatio
     {
         PlayClip(kIdlePoseFlags, kIdlePosePriority, clips.mIdleClip, new AnimationWeightModifier, parent);
     }
-    if (!keepPosition && clips.mIdlePoseClip != 0)
+    if (clips.mIdlePoseClip != 0)
     {
         mIdlePoseClip = PlayClip(
             kIdlePoseFlags, kIdlePosePriority, clips.mIdlePoseClip, new AnimationWeightModifier, parent, mRandomPhase);

@@ -113,10 +113,10 @@ public:
     /// Fades the running action out within a tenth of a second.
     void StopActionGroup();
     /// position: 0 to 1. Returns false if the character can't act.
-    bool PlayActionA(NameHash clip, NameHash delta, f32 position);
+    bool PlayActionA(NameHash clip);
     /// resume: starts at the point where the ragdoll takes over, for loaded games. Returns false if there is no such
     /// clip.
-    bool PlayDeathClip(NameHash clip, bool resume);
+    bool PlayDeathClip(NameHash clip);
     /// Returns the blueprint of action or death clips for the weapon in the character's hands; 0 if there is none.
     NameHash GetClipSet(bool ofDeaths) const;
     /// Looks a clip up by its key with the stance appended, then by the key alone. Returns 0 if there is none.
@@ -140,7 +140,7 @@ public:
     /// Adds a layer above the existing locomotion clips for all later ones. Returns its id, or 0 on failure.
     u32 AddControllerLayer(f32 fadeIn, bool sync, bool crossFade, bool overlay);
     /// Plays the entry's idle clips under a node.
-    void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition);
+    void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent);
     /// Picks another random position in the idle clips.
     void RerollAnimationVariation();
     f32 GetVariationPlace() const { return mRandomPhase; }
@@ -195,7 +195,6 @@ private:
     u32 mMoodLayer = 0;
     u32 mActionGroup = 0;
     NameHash mActionGroupTable = 0; // table in use when the group was created
-    u32 mActionClipA = 0, mActionClipB = 0;
     u32 mDeathClip = 0;
     f32 mDeathEventTime = 1;
     u32 mIdlePoseClip = 0;

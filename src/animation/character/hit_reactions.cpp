@@ -406,7 +406,7 @@ HitOutcome CharacterAnimationController::ReactToKillingHit(const CharacterHit &h
             ? tripped
             : ChooseDirectionalHitClip(
                   isThrown ? "Blast" : GetHitRegionName(region), LevelDirection(hit.mDirection), true, false);
-    if (clip != 0 && !hit.mThrowsOver && !mState.mIsHeld && PlayDeathClip(clip, false))
+    if (clip != 0 && !hit.mThrowsOver && !mState.mIsHeld && PlayDeathClip(clip))
     {
         return HitOutcome::Dies;
     }

@@ -270,7 +270,7 @@ void StanceSets::BuildSlot(u32 index, const PoseTableEntry &entry, f32 phase)
     {
         slot.mClips[0] = PlayMainClip(entry.mClips, new AnimationWeightModifier, node, phase);
         slot.mFactors[0] = entry.mClips.mRateFactor;
-        mController.PlayIdlePose(entry.mClips, node, false);
+        mController.PlayIdlePose(entry.mClips, node);
         PlayLeans(slot, entry.mClips, node, false);
     }
 }
@@ -475,7 +475,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
         slot.mClips[i] = PlayMainClip(*items[i], link, node, phase);
         slot.mFactors[i] = items[i]->mRateFactor;
     }
-    mController.PlayIdlePose(lower, node, false);
+    mController.PlayIdlePose(lower, node);
     PlayLeans(slot, lower, node, true);
 }
 

@@ -288,23 +288,20 @@ const PoseClips *FindPoseClips(NameHash table, const u32 (&key)[5])
     return group && key[4] < group->mItemCount ? &group->mItems[key[4]].mClips : entry ? &entry->mClips : nullptr;
 }
 
-const char *GetStanceName(u32 stance, bool coverAsPlain)
+const char *GetStanceName(u32 stance)
 {
     static constexpr const char *kNames[kPoseStances] = {"Stand",
                                                          "Crouch",
                                                          "Prone",
                                                          "Cover",
-                                                         "Cover.FaceLeft",
-                                                         "Cover.FaceRight",
+                                                         "Cover",
+                                                         "Cover",
                                                          "Incapacitated",
                                                          "Patrol",
                                                          "CarryingBody",
                                                          "BeingCarried",
                                                          "CrouchHigh"};
-    const bool isFacing = stance == u32(PoseStance::CoverFaceLeft) || stance == u32(PoseStance::CoverFaceRight);
-    return stance >= kPoseStances     ? "Invalid State"
-           : coverAsPlain && isFacing ? kNames[u32(PoseStance::Cover)]
-                                      : kNames[stance];
+    return stance < kPoseStances ? kNames[stance] : "Invalid State";
 }
 
 const char *GetSpeedName(u32 speed)

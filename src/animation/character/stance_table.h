@@ -159,6 +159,6 @@ const PoseTableEntry *LookupPoseEntry(NameHash key, u32 aim, u32 stance, u32 spe
 /// null if there is no such entry.
 const PoseClips *FindPoseClips(NameHash table, const u32 (&key)[5]);
 
-const char *GetStanceName(u32 stance, bool coverAsPlain);
+const char *GetStanceName(u32 stance);
 const char *GetSpeedName(u32 speed);
 }

@@ -343,7 +343,7 @@ void StopDialogueLine(NameHash line)
     }
 }
 
-void StopAllDialogue(bool discardQueued)
+void StopAllDialogue()
 {
     for (std::unique_ptr<DialogueEventPlayer> &player : sEvents)
     {
@@ -356,14 +356,11 @@ void StopAllDialogue(bool discardQueued)
             EndLine(player, Result::Finished);
         }
     }
-    if (discardQueued)
+    for (EntityMessage *message : sResults)
     {
-        for (EntityMessage *message : sResults)
-        {
-            ReleaseEntityMessage(message);
-        }
-        sResults.ClearBuffer();
+        ReleaseEntityMessage(message);
     }
+    sResults.ClearBuffer();
     ResetSubtitle();
 }
 
@@ -451,7 +448,7 @@ static bool FindLineSpeaker(NameHash name, u32 &outSpeakerKey)
 
 void StartDialogue()
 {
-    StopAllDialogue(true);
+    StopAllDialogue();
     gFlowGraphHooks.mFindLineSpeaker = FindLineSpeaker;
     gGUISoundHooks.mPlayDialogue = [](NameHash event) { StartDialogueEvent({.mEvent = FindDialogueEvent(event)}); };
     SetEngineMessageHandler(MessageId::StartLine, SayRequested);
@@ -507,12 +504,12 @@ static bool RestorePlayers(Stream &stream, Span<std::unique_ptr<Player>> players
 
 bool RestoreDialoguePlayers(const ChunkHeader &header, Stream &stream)
 {
-    StopAllDialogue(true);
+    StopAllDialogue();
     if (header.mVersion == 2 && RestorePlayers(stream, Span(sLines)) && RestorePlayers(stream, Span(sEvents)))
     {
         return true;
     }
-    StopAllDialogue(true);
+    StopAllDialogue();
     return false;
 }
 

@@ -59,7 +59,7 @@ void StopSpeakerDialogue(EntityId speaker);
 /// Stops a line that plays without an event.
 void StopDialogueLine(NameHash line);
 /// `discardQueued`: also drops the result messages that wait to be sent.
-void StopAllDialogue(bool discardQueued);
+void StopAllDialogue();
 
 /// Called by the start-up of audio and by RegisterAudioReaders.
 void StartDialogue();

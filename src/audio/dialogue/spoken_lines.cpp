@@ -74,7 +74,7 @@ void ResetSpokenLines()
 {
     sWaiting.ClearBuffer();
     sTime = 0;
-    StopAllDialogue(true);
+    StopAllDialogue();
     sSpoken = kNoDialogue;
 }
 

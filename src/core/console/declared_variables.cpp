@@ -186,8 +186,7 @@ void ReadConsoleVarRecord(DeclaredConsoleVariable &record, Stream &stream, void 
     AlignStreamRead(stream);
     if (version > 0)
     {
-        ReadStreamU32(stream); // another entity, which only the owning machine needs
-        record.mStoredWord = ReadStreamU32(stream);
+        SkipStreamBytes(stream, 2 * sizeof(u32)); // for the entity
     }
     if (!stream.HasFailed())
     {
@@ -200,7 +199,7 @@ void ReadConsoleVarRecord(DeclaredConsoleVariable &record, Stream &stream, void 
 void ReadConsoleVarRecordPlain(DeclaredConsoleVariable &record, Stream &stream)
 {
     const Var::Type type = static_cast<Var::Type>(ReadStreamI32(stream));
-    record.mStoredWord = ReadStreamU32(stream);
+    ReadStreamU32(stream); // for the entity
     char name[kNameSize];
     ReadStreamString(stream, name, kNameSize);
     if (!stream.HasFailed())

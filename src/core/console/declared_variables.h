@@ -32,7 +32,6 @@ struct DeclaredConsoleVariable
     Var::Type mType = Var::Type::Invalid; // never a string
     bool mOwnsVariable = false;           // the variable's value is mValue
     Value mValue = {};
-    u32 mStoredWord = 0; // the last word of the record, for the entity
     DeclaredConsoleVariable *mNext = nullptr;
 };
 

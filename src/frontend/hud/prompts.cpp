@@ -138,11 +138,11 @@ void HUDPromptManager::ShowHintMessage(PromptId id)
     }
 }
 
-void HUDPromptManager::FinishPrompt(PromptId id, EntityId owner)
+void HUDPromptManager::FinishPrompt(PromptId id)
 {
-    const auto finish = [id, owner](HUDPrompt &prompt)
+    const auto finish = [id](HUDPrompt &prompt)
     {
-        const bool isIt = prompt.IsLive() && prompt.mId == id && (owner == kNoEntity || prompt.mOwner == owner);
+        const bool isIt = prompt.IsLive() && prompt.mId == id;
         prompt.mId = isIt ? PromptId::Finished : prompt.mId;
         return isIt;
     };

@@ -79,7 +79,7 @@ public:
     /// Shows a message that the player needs only once: later calls do nothing.
     void ShowHintMessage(PromptId id);
     /// owner: kNoEntity finishes that of any owner.
-    void FinishPrompt(PromptId id, EntityId owner = kNoEntity);
+    void FinishPrompt(PromptId id);
     void ClearHUDPrompts();
     void UpdatePromptTimers(f32 seconds);
 

@@ -118,7 +118,7 @@ public:
     void ClearDownedState();
     void SetDownedPose(bool isHeld);
     void MarkRevivedByHit();
-    void StartRevive(EntityId reviver, bool isFast, f32 deadline);
+    void StartRevive(EntityId reviver, f32 deadline);
     void EndRevive();
     bool IsBeingRevived() const { return mRevive.mReviver != kNoEntity; }
     void ResetRecoveryState();

@@ -299,11 +299,11 @@ void ActorClient::FollowPosture(Posture posture)
     }
 }
 
-Posture ActorClient::GetPostureWithItem(bool previous) const
+Posture ActorClient::GetPostureWithItem() const
 {
     const Item *item = GetSelectedItem();
     const Posture wanted = item ? item->GetPostureOverride() : Posture::None;
-    return wanted != Posture::None ? wanted : previous ? mPreviousPosture : mPosture;
+    return wanted != Posture::None ? wanted : mPosture;
 }
 
 /// Returns null if no move runs.

@@ -93,7 +93,7 @@ public:
     /// Changes the shape of the body at once. Unless `immediate`, a move leads to the new posture.
     void SetCharacterPosture(Posture posture, bool immediate);
     /// Returns the posture that the selected item demands, else its current or previous one.
-    Posture GetPostureWithItem(bool previous) const;
+    Posture GetPostureWithItem() const;
     /// Returns the stance of the running move, else the stored one.
     Stance GetCharacterStance(bool ignoreMove = false) const;
     bool HasStance(bool ignoreMove = false) const { return GetCharacterStance(ignoreMove) != Stance::None; }
@@ -245,7 +245,7 @@ public:
     bool mIsSearched = false; // a dead body that has nothing left
     BodyState mBodyState = BodyState::None;
     f32 mUnheldTime = 0; // seconds for which mCarrier was known, but no move put it on his shoulder
-    EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
+    EntityId mStealthKillPartner = kNoEntity;
     u8 mMarkByte = 0;
     /// How far it may turn while looking through a scope during a move: away from a direction, in radians.
     struct LookLimits

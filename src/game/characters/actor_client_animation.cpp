@@ -64,7 +64,7 @@ static PoseStance GetPoseStance(const ActorClient &character)
     {
         return PoseStance::BeingCarried;
     }
-    switch (character.GetPostureWithItem(false)) // some things are carried close to the ground
+    switch (character.GetPostureWithItem()) // some things are carried close to the ground
     {
     case Posture::Crouch:
         return GetCrouchedPose(character);
@@ -152,8 +152,8 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
     state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
     state.mIsItemBusy = IsUsingItem();
-    state.mTags = GetKnownTags(
-        {HashName(GetStanceName(u32(state.mStance), true)), isInHands ? weapon->GetId() : 0, mBlueprintName});
+    state.mTags =
+        GetKnownTags({HashName(GetStanceName(u32(state.mStance))), isInHands ? weapon->GetId() : 0, mBlueprintName});
     state.mHasMove = IsInMove();
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == MoveKind::EnterCover;
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;

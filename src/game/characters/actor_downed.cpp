@@ -321,17 +321,14 @@ void Actor::RiseAgain()
     SendEntityMessage(*this, CreateEntityMessage(MessageId::RequestMove, request));
 }
 
-void Actor::StartRevive(EntityId reviver, bool isFast, f32 deadline)
+void Actor::StartRevive(EntityId reviver, f32 deadline)
 {
     if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
     {
         return;
     }
     const f32 late = deadline > 0 ? std::clamp(gFrameTimer.mGameClock - deadline, 0.0f, 1.0f) : 0;
-    mRevive = {.mReviver = reviver,
-               .mRate = (isFast ? 1.0f : 0.5f) * (1 - late),
-               .mTimeLeft = kReviveTime,
-               .mDuration = kReviveTime};
+    mRevive = {.mReviver = reviver, .mRate = 1 - late, .mTimeLeft = kReviveTime, .mDuration = kReviveTime};
     if (Actor *helper = FindActor(reviver))
     {
         helper->mReviveTarget = GetId();

@@ -51,7 +51,7 @@ bool Actor::HandleReviveMessage(const EntityMessage &message)
     Actor *target = whom ? FindActor(whom->mValue) : nullptr;
     if (target && target != this && GetHealth() > 0 && mPosture != Posture::Down)
     {
-        target->StartRevive(GetId(), true, 0);
+        target->StartRevive(GetId(), 0);
     }
     return true;
 }

@@ -111,7 +111,7 @@ Vector3 UnpackAngles(const f32 (&angles)[3])
 ActorState Actor::BuildActorState() const
 {
     ActorState state;
-    state.mBits = Bit(IsDamageable(), 1) | Bit(IsStatusOver(), 2);
+    state.mBits = Bit(IsDamageable(), 1) | 2; // 2: its status effect is over
     state.mRotation = QuaternionFromMatrix3(GetOrientation());
     state.mPosition = GetPosition();
     state.mHealth = GetHealth();

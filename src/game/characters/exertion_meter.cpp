@@ -131,7 +131,7 @@ void ExertionMeter::UpdateTarget()
     }
     const SpeedClass speed = mOwner.GetSpeedClass();
     mTarget = mRestingRate;
-    if (mOwner.GetPostureWithItem(false) == Posture::Prone)
+    if (mOwner.GetPostureWithItem() == Posture::Prone)
     {
         return;
     }

@@ -263,12 +263,12 @@ static void PostItemWord(const ItemHolder &holder, MessageId id, NameHash catego
     }
 }
 
-bool UseInventoryItem(InventoryCategory &category, NameHash item, bool isRemote)
+bool UseInventoryItem(InventoryCategory &category, NameHash item)
 {
     const ItemHolder &holder = category.GetHolder();
     if (!holder.HasAuthority())
     {
-        if (isRemote || !holder.IsMirror())
+        if (!holder.IsMirror())
         {
             return category.SelectItem(item);
         }

@@ -93,7 +93,7 @@ private:
 bool QueryOwnerState(const ItemHolder &holder);
 
 /// Takes an item into the hands, or asks the machine that decides. Returns false if that can't be done.
-bool UseInventoryItem(InventoryCategory &category, NameHash item, bool isRemote = false);
+bool UseInventoryItem(InventoryCategory &category, NameHash item);
 
 /// Host: adds units of an item, which is created if the owner has none. A negative number removes the item. All halves
 /// of the owner follow.

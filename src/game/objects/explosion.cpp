@@ -40,7 +40,7 @@ f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius)
 static f32 LimitBlastImpulse(f32 impulse, const PhysicsComponent &body, const Vector3 &direction)
 {
     constexpr f32 kFastest = 14; // metres a second: it comes down within 20 metres
-    const f32 inverseMass = body.GetPhysicsBodyInverseMass(false);
+    const f32 inverseMass = body.GetPhysicsBodyInverseMass();
     const f32 more = std::max(kFastest - Dot3(body.GetPhysicsBodyVelocity(), direction), 0.0f);
     return impulse * inverseMass > more ? more / inverseMass : impulse;
 }

@@ -177,15 +177,6 @@ void GamePhysicalObject::DestroyFallen()
     DestroyEntityAndNotify(*this);
 }
 
-void GamePhysicalObject::UpdateStatus()
-{
-    if (mStatusTimeLeft != 0)
-    {
-        const f32 left = mStatusTimeLeft - gFrameTimer.mScaledFrameTime;
-        mStatusTimeLeft = left > 0 ? left : 0;
-    }
-}
-
 void GamePhysicalObject::Update()
 {
     PhysicalObject::Update();
@@ -195,7 +186,6 @@ void GamePhysicalObject::Update()
         DestroyFallen();
         return;
     }
-    UpdateStatus();
     ApplyDamageOverTime();
     if (mHealthChange.mIsRunning)
     {
@@ -205,7 +195,7 @@ void GamePhysicalObject::Update()
 
 bool GamePhysicalObject::IsIdle() const
 {
-    return PhysicalObject::IsIdle() && mStatusTimeLeft == 0 && mBurnTimeLeft <= 0 && !mHealthChange.mIsRunning;
+    return PhysicalObject::IsIdle() && mBurnTimeLeft <= 0 && !mHealthChange.mIsRunning;
 }
 
 bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
@@ -291,7 +281,6 @@ bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
         if (const auto *effect = message.GetPayload<WordPayload>())
         {
             mStatusEffect = effect->mValue;
-            SetStatusTime(0);
         }
         return true;
     case MessageId::HitRecord:
@@ -371,8 +360,7 @@ void GamePhysicalObject::ReplicateState(EntityId player, bool reliable)
 
 ObjectStatePayload GamePhysicalObject::GetObjectState() const
 {
-    return {.mBits = (IsDamageable() ? ObjectIsDamageable : 0u) | (GetAi() ? ObjectHasAi : 0u) |
-                     (IsStatusOver() ? ObjectStatusIsOver : 0u),
+    return {.mBits = (IsDamageable() ? ObjectIsDamageable : 0u) | (GetAi() ? ObjectHasAi : 0u) | ObjectStatusIsOver,
             .mRotation = QuaternionFromMatrix3(GetOrientation()),
             .mPosition = GetPosition(),
             .mHealth = mHealth,

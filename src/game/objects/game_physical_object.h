@@ -97,10 +97,7 @@ public:
 
     // An effect that is shown on it, such as fire.
     NameHash GetStatusEffect() const { return mStatusEffect; }
-    bool IsStatusOver() const { return mStatusTimeLeft == 0; }
     void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
-    /// Set by messages, which wake the object.
-    void SetStatusTime(f32 seconds) { mStatusDuration = mStatusTimeLeft = seconds; }
 
     EntityId GetLastAttacker() const { return mLastAttacker; }
     EntityId GetOwnerId() const { return mOwnerId; }
@@ -111,7 +108,6 @@ public:
     virtual void Teleport(const Vector3 &position, const Quaternion &rotation);
     /// Called when it has fallen out of the world.
     virtual void DestroyFallen();
-    virtual void UpdateStatus();
 
     /// Writes the payload of MessageId::CreateClient. Overrides call their base first.
     virtual void WriteReplicatedState(Stream &stream) const;
@@ -164,8 +160,6 @@ private:
     Matrix3 mOrientation;
 
     NameHash mStatusEffect = 0;
-    f32 mStatusDuration = 0; // seconds
-    f32 mStatusTimeLeft = 0;
     NameHash mTypeKey = 0;
     NameHash mSurfaceMaterial = 0;
     NameHash mTeam;

@@ -69,7 +69,7 @@ void GhostImageClient::CopySource(EntityId source)
     {
         mModel->CopyFrom(*character->GetModel(), true, true);
         mModel->mOwner = GetId();
-        mModel->SetMaterialsRemapped(true, true);
+        mModel->SetMaterialsRemapped(true);
         mEffect = mEffect ? mEffect : ObjectEffect::Create(kEffect, mModel);
     }
 }

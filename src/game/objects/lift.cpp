@@ -328,7 +328,7 @@ void Lift::EndTrip(EntityId lastNode)
     const LiftNode *node = GetLiftNodes().FindClassInstance(lastNode);
     if (node && (node->mLiftNodeFlags & LiftNode::TakesLiftToRest))
     {
-        ApplyRestState(true);
+        ApplyRestState();
     }
 }
 
@@ -383,19 +383,12 @@ void Lift::StepLift()
 
 // A resting lift may block paths, so that characters walk round it.
 
-void Lift::ApplyRestState(bool isResting)
+void Lift::ApplyRestState()
 {
-    if (isResting)
-    {
-        SetBlocksNavigation(true);
-        UpdateBlockedNavLinks();
-        RefreshNavBlocking(false);
-        SetBlocksNavigation(false);
-    }
-    else
-    {
-        RefreshNavBlocking(true);
-    }
+    SetBlocksNavigation(true);
+    UpdateBlockedNavLinks();
+    RefreshNavBlocking(false);
+    SetBlocksNavigation(false);
 }
 
 void Lift::ReapplyState()
@@ -414,7 +407,7 @@ void Lift::ReapplyState()
     const LiftNode *node = GetLiftNodes().FindClassInstance(end);
     if (node && (node->mLiftNodeFlags & LiftNode::TakesLiftToRest))
     {
-        ApplyRestState(true);
+        ApplyRestState();
     }
 }
 
@@ -527,7 +520,7 @@ bool LiftClient::HandleMessage(const EntityMessage &message)
     case MessageId::ClassState:
         if (const auto *state = message.GetPayload<FullObjectStatePayload>())
         {
-            ApplyFullClassState(*state, message.mTimeStamp, true);
+            ApplyFullClassState(*state, message.mTimeStamp);
             if (MakeOwnBody(BodyKind::OwnerMoved))
             {
                 GetClientBody()->SetPhysicsBodyPoseTracking(true);

@@ -89,7 +89,7 @@ private:
     bool IsBlocked(const Vector3 &position, const Matrix3 &orientation) const;
     void EndTrip(EntityId lastNode);
     void PlaceOnPath(bool notify);
-    void ApplyRestState(bool isResting);
+    void ApplyRestState();
 
     u32 mFlags = 0;
     PathPlace mPlace;

@@ -231,10 +231,7 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     }
     if (state.mAttachParent != kNoEntity)
     {
-        AttachSoon(state.mAttachParent,
-                   {.mLocator = state.mAttachParameter},
-                   time,
-                   state.mStateFlags & PhysicalObject::LinkedToParent);
+        AttachSoon(state.mAttachParent, {.mLocator = state.mAttachParameter}, time);
     }
 }
 
@@ -332,8 +329,7 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::LinkToEntity:
         if (const auto *request = message.GetPayload<AttachPayload>())
         {
-            AttachSoon(
-                request->mParent, {.mLocator = request->mParameter}, time, message.mId == MessageId::LinkToEntity);
+            AttachSoon(request->mParent, {.mLocator = request->mParameter}, time);
         }
         return true;
     case MessageId::AttachAtPoint:
@@ -347,13 +343,13 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
                 .mPosition = request->mPosition,
                 .mRotation = NormalisedQuaternion(__builtin_bit_cast(Quaternion, request->mWords)),
             };
-            AttachSoon(request->mParent, point, time, false);
+            AttachSoon(request->mParent, point, time);
         }
         return true;
     case MessageId::AttachAtLocator:
         if (const auto *request = message.GetPayload<AttachAtLocatorPayload>())
         {
-            AttachSoon(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time, false);
+            AttachSoon(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time);
         }
         return true;
     case MessageId::Detach:

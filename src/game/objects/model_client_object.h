@@ -105,7 +105,6 @@ public:
     // requests older than the last change are ignored, and return true. Return false if it is already attached, or if
     // the parent has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
-    virtual bool Attach(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies);
     virtual bool AttachToEntity(EntityId parent, const AttachPoint &point, f32 time);
     virtual bool Detach(f32 time);
 
@@ -178,7 +177,7 @@ private:
     void SetSlotAnimationEnd(f32 end);
     void DestroyModel();
     bool StaysAttached();
-    void AttachSoon(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies);
+    void AttachSoon(EntityId parent, const AttachPoint &point, f32 time);
     void ForgetAwaited(f32 time);
     void AttachWhenItIsThere();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
@@ -189,7 +188,6 @@ private:
         EntityId mParent = kNoEntity;
         AttachPoint mPoint;
         f32 mTime = 0;
-        bool mLinksBodies = false;
         f32 mPatience = 10; // seconds left to wait
     };
 
@@ -208,7 +206,6 @@ private:
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;
     f32 mAttachTime = 0;
-    bool mIsLinkedToParent = false;
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
     bool mHasTransform = false; // a place was received

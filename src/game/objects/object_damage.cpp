@@ -176,7 +176,6 @@ void GamePhysicalObject::StartDamageOverTime(const HitDecision &hit, NameHash ty
         mBurnType = type;
         mBurnCredited = hit.mCredited;
         SetStatusEffect(GetBlueprintInt(hit.mType, DamageTypeAttribute::kStatusEffect, 0));
-        SetStatusTime(0);
     }
 }
 
@@ -184,7 +183,6 @@ void GamePhysicalObject::EndDamageOverTime()
 {
     mBurnTimeLeft = mBurnRate = 0;
     SetStatusEffect(0);
-    SetStatusTime(0);
 }
 
 void GamePhysicalObject::ApplyDamageOverTime()

@@ -214,9 +214,9 @@ bool ObjectEffect::IsEffectShowing() const
     return mSettings.mKind != ObjectEffectSettings::Kind::ByParticles && mState != State::Off;
 }
 
-f32 ObjectEffect::ComputeEffectFadeValue(bool towardsOn) const
+f32 ObjectEffect::ComputeEffectFadeValue() const
 {
-    const f32 t = 2 * GetFadeValue() + (towardsOn ? -1 : 1);
+    const f32 t = 2 * GetFadeValue() + 1;
     return (mSettings.mPasses + 1.0001f) * (t < -1 ? -1 : t > 1 ? 1 : t);
 }
 
@@ -249,7 +249,7 @@ void ObjectEffect::OnTranslucentDrawn()
 bool ObjectEffect::FillParams(SkinEffectParams &params)
 {
     const f32 least = -(mSettings.mPasses + 1);
-    params = MakeDissolvingParams((ComputeEffectFadeValue(false) - least) / (kHidden - least), mSettings.mRimColour);
+    params = MakeDissolvingParams((ComputeEffectFadeValue() - least) / (kHidden - least), mSettings.mRimColour);
     const f32 wobble = mSettings.mWobble * gFrameTimer.mScaledTime;
     params.mOffset.x = (mVariation & 1 ? 0.5f : 0) + std::sin(wobble);
     params.mOffset.y = (mVariation & 2 ? 0.5f : 0) + std::cos(1.53f * wobble);

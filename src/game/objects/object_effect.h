@@ -77,9 +77,9 @@ public:
     bool IsEffectShowing() const;
     /// Returns the dissolve value for the model's material. Below 0 most of the model is visible. towardsOn: the lower
     /// curve, for fading in.
-    f32 ComputeEffectFadeValue(bool towardsOn) const;
+    f32 ComputeEffectFadeValue() const;
     /// Returns true if the model has dissolved so far that it needn't be drawn.
-    bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue(false) > kHidden; }
+    bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue() > kHidden; }
 
     bool TakeInstance(ModelInstance &instance) override;
     void OnOpaqueDrawn() override;

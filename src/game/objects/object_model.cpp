@@ -402,21 +402,11 @@ void ModelClientObject::OnVisibilityChanged()
     }
 }
 
-bool ModelClientObject::Attach(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies)
+void ModelClientObject::AttachSoon(EntityId parent, const AttachPoint &point, f32 time)
 {
-    if (!AttachToEntity(parent, point, time))
+    if (!AttachToEntity(parent, point, time) && !mAttachment)
     {
-        return false;
-    }
-    mIsLinkedToParent = linksBodies && mAttachParent == parent;
-    return true;
-}
-
-void ModelClientObject::AttachSoon(EntityId parent, const AttachPoint &point, f32 time, bool linksBodies)
-{
-    if (!Attach(parent, point, time, linksBodies) && !mAttachment)
-    {
-        mAwaited = {parent, point, time, linksBodies};
+        mAwaited = {parent, point, time};
         Wake();
     }
 }
@@ -435,8 +425,7 @@ void ModelClientObject::AttachWhenItIsThere()
     }
     const AwaitedParent awaited = mAwaited;
     mAwaited.mPatience -= gFrameTimer.mScaledFrameTime;
-    if (mAttachment || mAwaited.mPatience < 0 ||
-        Attach(awaited.mParent, awaited.mPoint, awaited.mTime, awaited.mLinksBodies))
+    if (mAttachment || mAwaited.mPatience < 0 || AttachToEntity(awaited.mParent, awaited.mPoint, awaited.mTime))
     {
         mAwaited = {};
     }
@@ -459,7 +448,6 @@ bool ModelClientObject::Detach(f32 time)
     delete mAttachment;
     mAttachment = nullptr;
     mAttachParent = kNoEntity;
-    mIsLinkedToParent = false;
     mAttachTime = time;
     ModelClientObject::SetTransform(position, orientation);
     return true;

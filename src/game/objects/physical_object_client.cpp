@@ -309,7 +309,7 @@ void PhysicalObjectClient::ReadSpawnData(Stream &stream, f32 time)
     }
 }
 
-void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f32 time, bool force)
+void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f32 time)
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
     mStateFlags = payload.mStateFlags;
@@ -325,7 +325,7 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
                                 .mAttachParameter = payload.mAttachParameter,
                                 .mBlueprintName = payload.mBlueprintName,
                                 .mHasParts = false};
-    ApplyReplicatedObjectState(state, time, force);
+    ApplyReplicatedObjectState(state, time, true);
     if ((payload.mBits & ObjectHasAi) && !mMoveManager)
     {
         CreateMoves();
@@ -350,7 +350,7 @@ void PhysicalObjectClient::ApplyBasicClassState(const BasicObjectStatePayload &p
     ApplyAttachment(state, time);
 }
 
-void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &payload, f32 time, bool force)
+void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &payload, f32 time)
 {
     mStateFlags = payload.mStateFlags;
     ApplyReplicatedObjectState({.mPosition = payload.mPosition,
@@ -368,7 +368,7 @@ void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &pay
                                 .mClockSpeed = payload.mClockSpeed,
                                 .mClockCycle = payload.mClockCycle},
                                time,
-                               force);
+                               true);
 }
 
 bool PhysicalObjectClient::CreateMoves()
@@ -490,7 +490,7 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
     case MessageId::ClassState:
         if (const auto *state = message.GetPayload<ObjectStatePayload>())
         {
-            ApplyClassState(*state, message.mTimeStamp, true);
+            ApplyClassState(*state, message.mTimeStamp);
         }
         return true;
     case MessageId::CreateClient:

@@ -93,10 +93,10 @@ public:
 
 protected:
     bool IsIdle() const;
-    // Apply the first part of the class's MessageId::ClassState. force: also applies the place if the object is moving.
-    void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
+    // Apply the first part of the class's MessageId::ClassState. force: with the place, even if the object is moving.
+    void ApplyClassState(const ObjectStatePayload &state, f32 time);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
-    void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
+    void ApplyFullClassState(const FullObjectStatePayload &state, f32 time);
     /// If the entity half is on another machine: creates a body with the model's shape that follows the object, so that
     /// others can stand on it and collide with it. Returns false if there already is one, or no model.
     bool MakeOwnBody(BodyKind kind);

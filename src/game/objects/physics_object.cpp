@@ -109,7 +109,7 @@ void PhysicsObject::TransferBodySettings(RecordFields &fields) const
     const f32 restitution = fields.Value(body ? body->GetRestitution() : 1);
     const f32 friction = fields.Value(body ? body->GetFriction() : 0.2f);
     const f32 linearDamping = fields.Value(body ? body->GetLinearDamping() : 1 - 0.999f);
-    const f32 inverseMass = fields.Value(body ? body->GetPhysicsBodyInverseMass(false) : 1);
+    const f32 inverseMass = fields.Value(body ? body->GetPhysicsBodyInverseMass() : 1);
     const f32 angularDamping = version >= 4 ? fields.Value(body ? body->GetAngularDamping() : 1 - 0.99f) : 0;
     if (fields.IsReading())
     {
@@ -212,7 +212,7 @@ bool PhysicsObjectClient::HandleMessage(const EntityMessage &message)
         if (const auto *state = message.GetPayload<PhysicsObjectPayload>())
         {
             const PhysicsObjectPayload copy = *state;
-            ApplyClassState(copy.mObject, message.mTimeStamp, true);
+            ApplyClassState(copy.mObject, message.mTimeStamp);
             mProbePasses = {copy.mPasses400 != 0, copy.mPasses4000 != 0, copy.mPasses2000 != 0};
         }
         return true;

@@ -147,9 +147,6 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
-    /// For flags: the player who asked to return it, or kNoEntity.
-    EntityId mReturner = kNoEntity;
-
 private:
     void SetTaken(bool isTaken);
     void ShowChange();

@@ -147,7 +147,7 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
     if (const auto *payload = message.GetPayload<PickupStatePayload>())
     {
         const PickupStatePayload state = *payload;
-        ApplyClassState(state.mObject, message.mTimeStamp, true);
+        ApplyClassState(state.mObject, message.mTimeStamp);
         const bool wasTaken = mIsTaken;
         SetTaken(state.mState & 1);
         if (mIsTaken != wasTaken)
@@ -160,10 +160,6 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         }
         const bool wasAtHome = mContent.mIsAtHome;
         mContent.mIsAtHome = state.mIsAtHome & 1;
-        if (mContent.mIsAtHome && !wasAtHome)
-        {
-            mReturner = kNoEntity;
-        }
         mContent.mIsAtHome != wasAtHome ? StartMarker() : MoveMarker();
     }
     return true;

@@ -565,7 +565,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
     mThrower = state.mThrower;
     const bool wasLaunched = mIsLaunched;
     mIsLaunched = state.mIsLaunched & 1;
-    ApplyFullClassState(state.mObject, message.mTimeStamp, true);
+    ApplyFullClassState(state.mObject, message.mTimeStamp);
     if (mIsLaunched && !wasLaunched)
     {
         // It flies from the hand, not from where it was before it was attached.

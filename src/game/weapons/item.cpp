@@ -52,7 +52,6 @@ void Item::LoadItemData()
     mMaximumCount = ToCount(GetBlueprintFloat(data, WeaponAttribute::kMaximumCount, 1));
     mCount = ToCount(GetBlueprintFloat(data, WeaponAttribute::kCount, 1));
     mItemType = GetBlueprintInteger(data, WeaponAttribute::kItemType, 0);
-    mDataValue = static_cast<i32>(GetBlueprintInt(data, 0x8B16AD2F, 0));
     mClassCode = GetBlueprintInteger(data, 0xBA8879A4, 0);
 }
 

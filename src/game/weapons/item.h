@@ -151,7 +151,6 @@ public:
     i32 mClassCode = 0;                     // of a weapon: WeaponPlace
     NameHash mAnimationSet = 0;
     i32 mItemType = 0;
-    i32 mDataValue = 0;
     u32 mTag = 0;
     u32 mCount = 1;
     u32 mMaximumCount = 1;

@@ -210,7 +210,7 @@ f32 Weapon::PlayHolderClip(NameHash key)
     const Blueprint *clips = controller ? FindBlueprint(kWeaponClipsCategory, mHolderClips) : nullptr;
     const NameHash name = clips ? controller->FindStanceClip(clips, key) : 0;
     const AnimationClip *clip = name != 0 ? FindAnimationClip(name) : nullptr;
-    return clip && controller->PlayActionA(name, 0, 0) ? clip->mDuration : 0;
+    return clip && controller->PlayActionA(name) ? clip->mDuration : 0;
 }
 
 f32 Weapon::TakeFrameTime()

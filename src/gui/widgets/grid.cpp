@@ -59,7 +59,6 @@ void Grid::BuildGridCells()
         cell.SetName(name);
         cell.mGroupIndex = i;
         cell.mIsTemplate = false;
-        cell.mIsCell = true;
     }
 }
 

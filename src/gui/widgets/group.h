@@ -18,6 +18,5 @@ public:
 
     u32 mGroupIndex = 0;
     bool mIsTemplate = false; // a grid copies it for its cells
-    bool mIsCell = false;     // made by a grid
 };
 }

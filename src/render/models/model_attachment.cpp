@@ -226,9 +226,9 @@ bool ModelAttachment::BeginTick(bool force)
     return true;
 }
 
-void ReleaseAttachment(ModelAttachment &attachment, bool makeOwned)
+void ReleaseAttachment(ModelAttachment &attachment)
 {
-    attachment.mFlags |= makeOwned ? u32(ModelAttachment::Owned) : 0;
+    attachment.mFlags |= ModelAttachment::Owned;
     attachment.Detach();
 }
 

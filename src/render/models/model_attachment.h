@@ -111,8 +111,8 @@ private:
     bool RefreshPlace();
 };
 
-/// Marks it as owned, if wanted, and detaches it.
-void ReleaseAttachment(ModelAttachment &attachment, bool makeOwned);
+/// Marks it as owned, and detaches it.
+void ReleaseAttachment(ModelAttachment &attachment);
 
 /// Carries another model.
 class InstanceAttachment : public ModelAttachment

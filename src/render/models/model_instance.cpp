@@ -271,7 +271,7 @@ void ModelInstance::TickModelAnimation(f32 dt, bool force)
         attachment->Tick(step, force);
         if (attachment->IsFinished())
         {
-            ReleaseAttachment(*attachment, true);
+            ReleaseAttachment(*attachment);
         }
     }
 }
@@ -406,14 +406,14 @@ void ModelInstance::SetModelLightColour(const Vector3 &colour, bool toAttachment
     }
 }
 
-void ModelInstance::SetMaterialsRemapped(bool remapped, bool toAttachments)
+void ModelInstance::SetMaterialsRemapped(bool remapped)
 {
     mUsesRemap = remapped;
-    for (ModelAttachment *hanging = toAttachments ? mAttachments : nullptr; hanging; hanging = hanging->mNext)
+    for (ModelAttachment *hanging = mAttachments; hanging; hanging = hanging->mNext)
     {
         if (ModelInstance *carried = hanging->GetCarriedInstance())
         {
-            carried->SetMaterialsRemapped(remapped, true);
+            carried->SetMaterialsRemapped(remapped);
         }
     }
 }

@@ -185,7 +185,7 @@ public:
     void SetModelLightColour(const Vector3 &colour, bool toAttachments);
     const Vector3 &GetLightColour() const { return mLightColour; }
     /// material_remaps.h
-    void SetMaterialsRemapped(bool remapped, bool toAttachments);
+    void SetMaterialsRemapped(bool remapped);
 
     bool mUsesRemap = false; // of materials
     u32 mDrawFrame = 0;      // in which it was last queued

@@ -94,17 +94,10 @@ EffectHandleObject *CreateEffectHandleObject(i32 kind)
     return kind == EffectHandleObject::kXRay ? new (std::nothrow) XRayCutawayRenderer : nullptr;
 }
 
-void XRayCutaway::SetCutStart(const Vector3 &point, const Matrix3 &basis)
+void XRayCutaway::SetCutStart(const Vector3 &point)
 {
     mFirstStart = point;
-    mFirstBasis = basis;
-    SetSecondCutStart(point, basis);
-}
-
-void XRayCutaway::SetSecondCutStart(const Vector3 &point, const Matrix3 &basis)
-{
     mSecondStart = point;
-    mSecondBasis = basis;
 }
 
 void XRayCutaway::SetCutEnd(const Vector3 &point)
@@ -133,12 +126,12 @@ bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, 
     if (cut.mIsSecondCut)
     {
         xray.mSecondEnd = start.mPosition;
-        xray.SetSecondCutStart(tip, {});
+        xray.mSecondStart = tip;
         xray.SetSecondCutRadius(radius);
         return true;
     }
     xray.SetCutEnd(start.mPosition);
-    xray.SetCutStart(tip, {});
+    xray.SetCutStart(tip);
     xray.mFirstRadius = radius;
     return true;
 }

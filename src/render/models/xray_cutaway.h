@@ -5,7 +5,7 @@
 //
 //     EffectHandleObject *handle = CreateEffectHandleObject(EffectHandleObject::kXRay);
 //     auto &xray = static_cast<XRayCutaway &>(*handle);
-//     xray.SetCutStart(from, {});
+//     xray.SetCutStart(from);
 //     xray.SetCutEnd(to);
 //     xray.mIsActive = true;
 //     ... in both halves of the draw list: handle->DrawHandledModel(instance);
@@ -45,13 +45,11 @@ class XRayCutaway : public EffectHandleObject
 public:
     i32 GetHandleKind() const final { return kXRay; }
 
-    void SetCutStart(const Vector3 &point, const Matrix3 &basis);
-    void SetSecondCutStart(const Vector3 &point, const Matrix3 &basis);
+    void SetCutStart(const Vector3 &point);
     void SetCutEnd(const Vector3 &point);
     /// 0 or less: no second cut.
     void SetSecondCutRadius(f32 radius);
 
-    Matrix3 mFirstBasis, mSecondBasis;
     Vector3 mFirstStart, mFirstEnd, mSecondStart, mSecondEnd;
     bool mHasSecondCut = true;
     ModelInstance *mInnerModel = nullptr; // not owned: shown inside

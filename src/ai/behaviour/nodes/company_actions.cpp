@@ -188,7 +188,7 @@ public:
             EndTask(*this, false);
             return false;
         }
-        partner->StartRevive(actor->GetId(), true, -1);
+        partner->StartRevive(actor->GetId(), -1);
         actor->mReviveTarget = partner->GetId();
         mRestTime = kRest;
         return true;
@@ -207,7 +207,7 @@ public:
         }
         if (partner && std::exchange(mMustBegin, false))
         {
-            partner->StartRevive(actor->GetId(), true, -1);
+            partner->StartRevive(actor->GetId(), -1);
         }
         if (!partner || partner->GetHealth() <= 0)
         {

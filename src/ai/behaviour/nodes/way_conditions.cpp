@@ -54,7 +54,6 @@ public:
         NavPath path;
         NodeRoute route;
         route.SetFilter(filter);
-        route.mPolicy = GetController().GetSquadRecord();
         route.mPath = &path;
         route.mStart = from;
         route.mGoal = to;

@@ -14,9 +14,8 @@ struct MotionPlace
 struct MotionRecord
 {
     MotionPlace mPlace;
-    Vector3 mVelocity;  // metres a second
-    MotionPlace mBegin; // when the move began
-    Vector3 mBeginVelocity;
+    Vector3 mVelocity;      // metres a second
+    MotionPlace mBegin;     // when the move began
     MotionPlace mStepStart; // before the last change
 
     // The root of the clip, in the clip's own space.

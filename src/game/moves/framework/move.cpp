@@ -59,7 +59,7 @@ bool Move::Begin(const MoveRequestView &)
     {
         motion.mStepStart.mPosition = motion.mPlace.mPosition;
         motion.mPlace.mPosition = motion.mBegin.mPosition = owner.GetPosition();
-        motion.mVelocity = motion.mBeginVelocity = owner.GetVelocity();
+        motion.mVelocity = owner.GetVelocity();
     }
     if (!mPreviousMove || !mPreviousMove->mOrientation.mIsUsed)
     {

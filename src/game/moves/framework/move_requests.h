@@ -86,8 +86,7 @@ struct LocomotionMoveRequest : MoveRequestPayload
     NameHash mSecondAnimation = 0; // like mAnimation, or a blueprint of interactions
     EntityId mPartner = kNoEntity; // turret, body or victim
     u8 mClimbs = 0;
-    u8 mFallsForward = 0;
-    u8 mUnused2[2] = {};
+    u8 mUnused2[3] = {};
 };
 
 /// Turns a walking character with a clip of its own.

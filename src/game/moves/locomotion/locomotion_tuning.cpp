@@ -2,7 +2,6 @@
 
 #include "core/maths/scalar.h"
 #include "game/characters/body_shapes.h"
-#include "game/moves/interaction_attributes.h"
 #include "physics/collision/collision_shape.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
@@ -86,7 +85,6 @@ static constexpr TuningAttribute kAttributes[] = {
     {0x1A9C4F80, &T::mCharacterBodyAngle},
 };
 static constexpr NameHash kFanCount = 0xDE718751;
-static constexpr NameHash kFirstBody = 0x8318E217, kSecondBody = 0xE059C20C;
 
 static f32 FromStored(Form form, f32 value)
 {
@@ -124,16 +122,6 @@ static f32 ToStored(Form form, f32 value)
     return value;
 }
 
-static void ReadBodyOffset(const Blueprint *tuning, NameHash name, f32 (&offset)[2])
-{
-    const Blueprint *body = FindBlueprint(kLocomotionTuningCategory, GetBlueprintInt(tuning, name, 0));
-    if (body)
-    {
-        offset[0] = GetBlueprintFloat(body, InteractionAttribute::kOffsetX, 0);
-        offset[1] = GetBlueprintFloat(body, InteractionAttribute::kOffsetZ, 0);
-    }
-}
-
 void LoadLocomotionTuning(bool force)
 {
     const Blueprint *blueprint = FindBlueprint(kLocomotionTuningCategory, kLocomotionTuningName);
@@ -150,8 +138,6 @@ void LoadLocomotionTuning(bool force)
     gLocomotionTuning.mCrouchBox = GetBodyShape(Posture::Crouch).GetBounds();
     constexpr f32 kPack = 0.16f; // metres, of the pack on his back
     gLocomotionTuning.mCoverDepth = kPack - gLocomotionTuning.mCrouchBox.z.mMin;
-    ReadBodyOffset(blueprint, kFirstBody, gLocomotionTuning.mBodyOffsetA);
-    ReadBodyOffset(blueprint, kSecondBody, gLocomotionTuning.mBodyOffsetB);
     sIsLoaded = true;
 }
 

@@ -51,8 +51,6 @@ struct LocomotionTuning
     f32 mCharacterBodyAngle = 0.33f * 1.5707963f; // radians
 
     Bounds mCrouchBox = {{-0.3f, 0.45f}, {-1, 0}, {-0.375f, 0.5f}};
-    // Where bodies are laid down and picked up.
-    f32 mBodyOffsetA[2] = {}, mBodyOffsetB[2] = {};
 };
 extern LocomotionTuning gLocomotionTuning;
 

@@ -46,7 +46,7 @@ bool StealthKillMove::Begin(const MoveRequestView &view)
     {
         return false;
     }
-    mVictim = killer.mStealthKillVictim = request.mPartner;
+    mVictim = request.mPartner;
     mHasStruck = false;
     return true;
 }
@@ -118,7 +118,7 @@ void StealthKillMove::Strike()
 void StealthKillMove::LetVictimGo()
 {
     ActorClient *victim = FindActorClient(mVictim);
-    GetCharacter().mStealthKillVictim = mVictim = kNoEntity;
+    mVictim = kNoEntity;
     if (victim && victim->GetCurrentMoveKind() == MoveKind::StealthKill &&
         victim->mStealthKillPartner == GetCharacter().GetId())
     {
