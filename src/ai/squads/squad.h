@@ -50,10 +50,7 @@ struct SquadMember
     bool mWantsRole = false; // his present one has come to an end
 };
 
-struct SquadTarget : SquadReport
-{
-    bool mHasExpired = false;
-};
+using SquadTarget = SquadReport;
 
 class Squad : public BaseEntity
 {

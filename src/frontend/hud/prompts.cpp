@@ -76,7 +76,7 @@ HUDPrompt *HUDPromptManager::FindAction(const HUDPrompt &wanted)
 {
     for (HUDPrompt &prompt : mActions)
     {
-        if (prompt.mId == wanted.mId && prompt.mOwner == wanted.mOwner)
+        if (prompt.mId == wanted.mId)
         {
             return &prompt;
         }

@@ -54,7 +54,6 @@ struct HUDPrompt
 
     PromptId mId = PromptId::Finished;
     List mList = List::Action;
-    EntityId mOwner = kNoEntity;
     const char16_t *mText = nullptr; // replaces the data's text; owned by the caller
     NameHash mSubject = 0;           // a weapon or an item that the text speaks of
     i32 mArgument = 0;               // a number in the text

@@ -90,7 +90,6 @@ public:
     virtual NameHash GetTeam() const { return mTeam; }
     void SetTeam(NameHash team) { mTeam = team; }
     virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
-    void SetSurfaceMaterial(NameHash material) { mSurfaceMaterial = material; }
     /// Blueprint of its collision effects.
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     void SetTypeKey(NameHash key) { mTypeKey = key; }

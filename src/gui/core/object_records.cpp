@@ -26,16 +26,6 @@ static void NoteFailure(const GUIObject &object)
     }
 }
 
-u32 ReadRecordVersion(Stream &stream, u32 newest)
-{
-    const u32 version = ReadStreamU32(stream);
-    if (version > newest)
-    {
-        stream.Fail("a record is newer than this program");
-    }
-    return version;
-}
-
 f32 ReadWholeOrFloat(Stream &stream)
 {
     const i32 whole = ReadStreamI32(stream);

@@ -9,9 +9,6 @@ namespace Kovra
 {
 class GUIObject;
 
-/// Reads the version at the start of a record. Fails the stream if it is newer than `newest`.
-u32 ReadRecordVersion(Stream &stream, u32 newest);
-
 /// Adds the children to the object.
 void ReadChildObjects(Stream &stream, GUIObject &parent);
 void WriteChildObjects(Stream &stream, const GUIObject &parent);
