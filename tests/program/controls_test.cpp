@@ -71,14 +71,20 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
     EXPECT_FALSE(isLookingThere());
 
     constexpr NameHash kTexts = HashName(Names::kMenuTexts), kKey = HashName("Keys.Crouch");
-    const auto getText = []
+    const auto getText = [](bool hasPriority = false)
     {
-        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
-        return prompt ? GetPromptText(*prompt) : nullptr;
+        const HUDPrompt &prompt = GetHUDPrompts().GetTutorial(hasPriority);
+        return prompt.IsLive() ? GetPromptText(prompt) : nullptr;
     };
     Send(ToGameSystem, MessageId::ShowPrompt, PromptPayload{.mSlot = 20, .mTextCategory = kTexts, .mText = kKey});
-    EXPECT_EQ(getText(), FindText(kTexts, kKey));
+    Send(ToGameSystem,
+         MessageId::ShowPrompt,
+         PromptPayload{.mSlot = 21, .mIsTimed = true, .mHasPriority = true, .mTextCategory = kTexts, .mText = kKey});
+    EXPECT_TRUE(getText(true));
+    soldier.Hold({}, 60);
+    EXPECT_FALSE(getText(true)) << "its time is over";
     EXPECT_TRUE(getText());
+    EXPECT_EQ(getText(), FindText(kTexts, kKey)) << "it stays until the level hides it";
     Send(ToGameSystem, MessageId::HidePrompt, WordPayload{20});
     EXPECT_FALSE(getText());
     gPlayerProfile.mOptions.mHasTutorials = false;

@@ -45,8 +45,8 @@ static void Put(Player &player, const Vector3 &place)
 
 static NameHash GetAdvice()
 {
-    const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
-    return prompt ? prompt->mTextKey : 0;
+    const HUDPrompt &prompt = GetHUDPrompts().GetTutorial(false);
+    return prompt.IsLive() ? prompt.mTextKey : 0;
 }
 
 TEST(Words, WaitForEachOtherAndGoWithTheirReason)

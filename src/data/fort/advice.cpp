@@ -55,6 +55,7 @@ static void WritePlace(Stream &file, LinkSets &links, u32 number)
     comes.AddLink(MessageId::ShowPrompt,
                   ToGameSystem,
                   PromptPayload{.mSlot = kFirstPrompt + static_cast<i32>(number),
+                                .mIsTimed = true,
                                 .mTextCategory = HashName(Names::kMenuTexts),
                                 .mText = HashName(kAdvice[number].mText)});
     const EventLinkRef link = links.Add(EventTriggered, std::move(comes));

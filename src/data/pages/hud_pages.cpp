@@ -437,15 +437,29 @@ static void AddRevival(GUIObject &parent)
     AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // above the prompts
 }
 
-/// A hint about what the player can do here, below the objectives.
+/// Hints about what the player can do here, below the objectives. A message hides the level's hint while it shows.
+/// Hints that can't wait stand above the reticule.
 static void AddAdvice(GUIObject &parent)
 {
-    constexpr char kCommand[] = "Dravik2.HUDPrompt.RenderInfoPrompt";
-    constexpr f32 kY = 168, kHeight = 34;
-    Group &group = AddGroup(parent, "Advice");
-    ShowWhenAnswered(group, kCommand, nullptr, "1");
-    AddGround(group, MakePlace(kLeft - 340, kY - 8, 1100, kHeight + 16));
-    AddSign(group, MakePlace(kLeft + 24, kY, 640, kHeight), kCommand, 0.7f);
+    constexpr char kMessage[] = "Dravik2.HUDPrompt.RenderInfoPrompt";
+    constexpr char kHint[] = "Dravik2.HUDPrompt.RenderTutorialPrompt";
+    constexpr char kUrgentHint[] = "Dravik2.HUDPrompt.RenderPriorityTutorialPrompt";
+    constexpr f32 kY = 168, kUrgentY = 250, kHeight = 34, kUrgentWidth = 720;
+    for (const char *command : {kMessage, kHint})
+    {
+        Group &group = AddGroup(parent, command);
+        ShowWhenAnswered(group, command, command == kHint ? "0" : nullptr, "1");
+        if (command == kHint)
+        {
+            ShowWhenAnswered(group, kMessage, nullptr, "0");
+        }
+        AddGround(group, MakePlace(kLeft - 340, kY - 8, 1100, kHeight + 16));
+        AddSign(group, MakePlace(kLeft + 24, kY, 640, kHeight), command, 0.7f);
+    }
+    Group &urgent = AddGroup(parent, "UrgentAdvice");
+    ShowWhen(urgent, "Dravik2.HUDPrompt.DisplayPriorityTutorialPrompt", "1");
+    AddGround(urgent, MakeCentredPlace(kUrgentY - 8, 2 * kUrgentWidth, kHeight + 16));
+    AddSign(urgent, MakeCentredPlace(kUrgentY, kUrgentWidth, kHeight), kUrgentHint, 0.7f, Look::kWhite, kTextCentre);
 }
 
 /// Shown when the game has just been saved.
@@ -1007,6 +1021,7 @@ static void AddTuning(DataSet &data)
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Float("ObjectiveTime", 5),
         BlueprintAttributeData::Float("InfoPromptTime", 7),
+        BlueprintAttributeData::Float("TutorialTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),

@@ -922,8 +922,8 @@ struct PromptPayload
 {
     i32 mSlot = 54;
     u8 mUnused = 0;
-    u8 mFlag = 0;
-    u8 mIsSecondLine = 0;
+    u8 mIsTimed = 0;     // else it stays until HidePrompt
+    u8 mHasPriority = 0; // has a place of its own
     u8 mAlsoUnused = 0;
     NameHash mTextCategory = 0;
     NameHash mText = 0;

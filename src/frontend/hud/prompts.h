@@ -61,7 +61,7 @@ struct HUDPrompt
 
     NameHash mTextCategory = 0, mTextKey = 0; // 0: the data's
 
-    f32 mTimeLeft = -1; // seconds; below 0: until it is finished. Set by AddPrompt
+    f32 mTimeLeft = -1; // seconds; below 0: until it is finished. AddPrompt sets it, except for hints that stay
 
     bool IsLive() const { return mId < PromptId::Finished; }
 };

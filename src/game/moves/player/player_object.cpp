@@ -92,13 +92,15 @@ static bool ForwardToCharacter(EntityId id, const EntityMessage &message, bool o
     return character ? character->HandleMessage(message) : otherwise;
 }
 
-/// Shows the player a hint from the level.
+/// Shows the player a hint from the level. It stays until the level hides it, unless it is timed.
 static void ShowPrompt(const PromptPayload &payload)
 {
     GetHUDPrompts().AddPrompt({.mId = static_cast<PromptId>(payload.mSlot),
-                               .mList = HUDPrompt::List::Information,
+                               .mList = HUDPrompt::List::Tutorial,
+                               .mHasPriority = payload.mHasPriority != 0,
                                .mTextCategory = payload.mTextCategory,
-                               .mTextKey = payload.mText});
+                               .mTextKey = payload.mText,
+                               .mTimeLeft = payload.mIsTimed != 0 ? 0.0f : -1.0f});
 }
 
 bool PlayerObject::HandleMessage(const EntityMessage &message)
