@@ -18,6 +18,13 @@ struct PlaceAttribute
     Vector3 mOtherwise;
 };
 
+/// A place that the held weapon's blueprint can replace.
+struct WeaponPlaceAttribute
+{
+    Vector3 CameraFraming::*mMember;
+    NameHash mAxes[3];
+};
+
 struct NumberAttribute
 {
     const char *mName;
@@ -71,6 +78,14 @@ static constexpr PlaceAttribute kAimOffsetLeft = {"AimOffsetLeft", &CameraFramin
 static constexpr PlaceAttribute kCrouchMoveFocus = {"CrouchMoveFocus", &CameraFraming::mCrouchMoveFocus};
 static constexpr PlaceAttribute kCoverFocus = {"CoverFocus", &CameraFraming::mCoverFocus};
 
+static constexpr WeaponPlaceAttribute kWeaponPlaces[] = {
+    {&CameraFraming::mAimProneOffset, {0xD351C48A, 0xB4E3A269, 0x96758048}},
+    {&CameraFraming::mAimOffset, {0x18F5684E, 0x00973EAD, 0xE839150C}},
+    {&CameraFraming::mAimOffsetLeft, {0x49978CD0, 0x93C92611, 0xDDFABF52}},
+    {&CameraFraming::mAimCrouchOffset, {0x3D98CADA, 0x399A59B9, 0x359BE898}},
+    {&CameraFraming::mAimStandOffset, {0x01F3BF26, 0xCF9E20E7, 0x9D4882A8}},
+};
+
 static constexpr NumberAttribute kNumbers[] = {
     {"BlendRate", &CameraFraming::mBlendRate},
     {"PullInRate", &CameraFraming::mPullInRate},
@@ -123,6 +138,18 @@ void CameraFraming::ReadFramingBlueprint(bool isAdversarial)
         value = GetBlueprintFloat(blueprint, HashName(number.mName), value);
     }
     mBaseFieldOfView = GetBlueprintFloat(blueprint, HashName(kFieldOfView), 46.7f) * kDegree;
+}
+
+void CameraFraming::ReadWeaponPlaces(const Blueprint *weapon)
+{
+    for (const WeaponPlaceAttribute &place : kWeaponPlaces)
+    {
+        Vector3 &value = this->*place.mMember;
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            value[axis] = GetBlueprintFloat(weapon, place.mAxes[axis], value[axis]);
+        }
+    }
 }
 
 void DescribeFraming(const CameraFraming &framing, DynamicArray<BlueprintAttributeData> &outAttributes)

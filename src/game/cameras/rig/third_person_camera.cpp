@@ -178,6 +178,7 @@ void ThirdPersonCamera::UpdateThirdPersonCamera()
         mTargetAngles = GetAngles(mLookDirection);
     }
     TakeWeaponFov(subject.mWeapon);
+    TakeWeaponPlaces(subject.mWeapon.mName);
     if (mIsInTransition)
     {
         TransitionStep(subject);
@@ -207,15 +208,14 @@ void ThirdPersonCamera::TakeWeaponFov(const WeaponCamera &weapon)
     }
 }
 
-void ThirdPersonCamera::TakeWeaponOffsets(const WeaponCamera &weapon)
+void ThirdPersonCamera::TakeWeaponPlaces(NameHash weapon)
 {
-    if (weapon.mPlacesCamera)
+    if (weapon != mPlacingWeapon)
     {
-        mFraming.mAimOffset = weapon.mAimRight;
-        mFraming.mAimOffsetLeft = weapon.mAimLeft;
-        mFraming.mAimCrouchOffset = weapon.mAimCrouched;
-        mFraming.mAimStandOffset = weapon.mAimStanding;
-        mFraming.mAimProneOffset = weapon.mAimProne;
+        mPlacingWeapon = weapon;
+        mFraming = {}; // without the last weapon's places
+        mFraming.ReadFramingBlueprint(IsAdversarialGame());
+        mFraming.ReadWeaponPlaces(FindBlueprint(kWeaponCategory, weapon));
     }
 }
 
@@ -378,11 +378,6 @@ void ThirdPersonCamera::FollowStep(const Subject &subject)
         mLookDirection = character.GetAimDirection();
         mPreviousLookDirection = mSnap ? mLookDirection : mPreviousLookDirection;
     }
-    if (subject.mWeapon.mPlacesCamera)
-    {
-        mFraming.mAimOffset = subject.mWeapon.mAimRight;
-        mFraming.mAimOffsetLeft = subject.mWeapon.mAimLeft;
-    }
     UpdateCoverSide(character);
     const bool isInCover = mWasMovingCoverToCover || IsInCover(character);
     FollowFrame wanted = ChooseFollowFrame(subject);
@@ -461,7 +456,6 @@ CameraFrame ThirdPersonCamera::ChooseAimFrame(const Subject &subject) const
 
 void ThirdPersonCamera::AimStep(const Subject &subject)
 {
-    TakeWeaponOffsets(subject.mWeapon);
     AimAt(mTargetAngles);
     CameraFrame wanted = ChooseAimFrame(subject);
     if (IsRaised(subject.mCharacter))
@@ -522,7 +516,6 @@ CameraFrame ThirdPersonCamera::ChooseTransitionFrame(const Subject &subject)
     case CameraState::Scope:
         return {GetEyeOffset(subject) + shift, {}, {}};
     case CameraState::Aim:
-        TakeWeaponOffsets(subject.mWeapon);
         frame = ChooseAimFrame(subject);
         frame.mCamera += shift;
         if (mMirrorsShoulder && !character.HasStance())

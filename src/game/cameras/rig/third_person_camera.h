@@ -20,6 +20,7 @@
 namespace Kovra
 {
 class ActorClient;
+struct Blueprint;
 struct BlueprintAttributeData;
 
 enum class CameraState : i32
@@ -45,7 +46,7 @@ struct CameraFraming
     Vector3 mAltStandPivot{0, -2, 0}, mAltCrouchPivot{0, -1.6f, 0}, mAltPronePivot{0, -0.5f, 0};
     Vector3 mCrouchOffset{0.5f, -1.3f, -2.5f}, mCrouchMoveOffset{0.5f, -1.3f, -2.5f}, mStandOffset{0.5f, -1.7f, -2.5f};
     Vector3 mProneOffset{0.5f, -0.75f, -2.5f}, mTurretOffset{0, -2, 0};
-    // The held weapon replaces these five.
+    // The held weapon can replace these five.
     Vector3 mAimOffset, mAimOffsetLeft, mAimCrouchOffset, mAimStandOffset, mAimProneOffset;
     Vector3 mScopeCrouchOffset, mScopeStandOffset, mScopeProneOffset; // the eye
     Vector3 mDownOffset{0.5f, -1.3f, -2.5f};
@@ -74,6 +75,8 @@ struct CameraFraming
     f32 mTransitionTimeDefault = 0.18f, mTransitionTimeIdle = 0.18f, mTransitionTimeMoving = 0.25f;
 
     void ReadFramingBlueprint(bool isAdversarial);
+    /// weapon: may be null, or have none of the places.
+    void ReadWeaponPlaces(const Blueprint *weapon);
 };
 
 /// Lists the values as attributes of a blueprint.
@@ -153,7 +156,7 @@ protected:
     void AimAt(const Vector3 &angles);
     void TurnTowardsAim(const Subject &subject);
     void TakeWeaponFov(const WeaponCamera &weapon);
-    void TakeWeaponOffsets(const WeaponCamera &weapon);
+    void TakeWeaponPlaces(NameHash weapon);
 
     void FollowStep(const Subject &subject);
     void SprintStep(const Subject &subject, f32 blend);
@@ -180,7 +183,8 @@ protected:
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, Vector3 focus, const Vector3 &camera);
 
-    f32 mCameraDistance = 0; // from the focus
+    NameHash mPlacingWeapon = 0; // the one whose places mFraming has
+    f32 mCameraDistance = 0;     // from the focus
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromEye = false;
     Vector3 mTransitionStart; // relative to the character; if it begins at the eye: its offset

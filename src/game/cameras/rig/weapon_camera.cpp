@@ -16,6 +16,7 @@ WeaponCamera GetWeaponCamera(ActorClient &character)
         camera.mNarrowFov = weapon->mScopeFov[0];
         camera.mWideFov = weapon->mScopeFov[1];
         camera.mAimFov = weapon->mAimFov;
+        camera.mName = weapon->GetId();
     }
     return camera;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/maths/vector.h"
+#include "core/text/name_hash.h"
 
 namespace Kovra
 {
@@ -12,9 +13,7 @@ struct WeaponCamera
     bool mIsHeld = false;
     f32 mNarrowFov = 0, mWideFov = 0; // of the scope
     f32 mAimFov = 0;
-    // Camera offsets while aiming, if the weapon has its own.
-    bool mPlacesCamera = false;
-    Vector3 mAimRight, mAimLeft, mAimCrouched, mAimStanding, mAimProne;
+    NameHash mName = 0; // of its blueprint
 };
 
 /// Factor for the scope's field of view. Holding the breath lowers it for a while.
