@@ -115,6 +115,34 @@ TEST_F(Triggers, LookingTakesItsTime)
     EXPECT_EQ(TakeHeard(), "1 ");
 }
 
+TEST_F(Triggers, SecondPlayerMayHaveComeBackWithAnotherId)
+{
+    const auto ignore = [](const EntityMessage &) { return false; };
+    ASSERT_TRUE(StartNetworkGame({.mHostHandler = ignore,
+                                  .mClientHandler = ignore,
+                                  .mIsNetworked = true,
+                                  .mPlayerCapacity = 2,
+                                  .mMachineSlots = 2}));
+    const i32 guest = AddMachine(1);
+    ASSERT_TRUE(AddPlayerToMachine(kFirstPlayer + 2, guest));
+    LoadNumberedLinks(1);
+    auto &trigger = Make<LookAtTrigger>(110, {{EventTriggered, 0}});
+    trigger.mPlayers = LookAtSettings::OnePlayer;
+    trigger.mPlayer = 1;
+    const auto look = [&](i32 machine)
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::LookerCountChanged, LookerCountPayload{0, 1});
+        message->mSenderMachine = machine;
+        trigger.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+        RunFrames(5, 0.1f);
+    };
+    look(0);
+    EXPECT_EQ(TakeHeard(), "");
+    look(guest);
+    EXPECT_EQ(TakeHeard(), "0 ");
+}
+
 TEST(LookAt, GoesByAngleDistanceAndPicture)
 {
     struct Row

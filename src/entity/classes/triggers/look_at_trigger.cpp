@@ -112,15 +112,19 @@ bool LookAtTrigger::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// Counts only machines that still take part.
+/// Counts only machines that still take part. Players are numbered in the order of their ids: somebody who comes back
+/// has another id, but may have his old number.
 i32 LookAtTrigger::CountLookers() const
 {
+    const auto getNumber = [](EntityId player)
+    { return std::ranges::count_if(GetPlayers(), [player](EntityId other) { return other < player; }); };
     i32 count = 0;
     for (const i32 slot : GetMachineSlots())
     {
         for (const Report &report : mReports)
         {
-            count += report.mPlayer == GetMachine(slot).mPlayers[0] ? report.mLookers : 0;
+            const bool isMeant = (mPlayers & 1) || getNumber(report.mPlayer) == mPlayer;
+            count += isMeant && report.mPlayer == GetMachine(slot).mPlayers[0] ? report.mLookers : 0;
         }
     }
     return count;
@@ -244,18 +248,9 @@ bool LookAtTriggerClient::HandleMessage(const EntityMessage &message)
 i32 LookAtTriggerClient::CountLookers() const
 {
     i32 count = 0;
-    u32 index = 0;
-    for (const PlayerObjectBase *player : GetPlayerObjects())
+    for (u32 index = 0; index < std::min(GetPlayerObjects().GetCount(), GetViewCount()); ++index)
     {
-        if (index == GetViewCount())
-        {
-            break;
-        }
-        const RenderView &view = GetView(index++);
-        if (!(mSettings.mPlayers & 1) && player->GetId() != kFirstPlayer + mSettings.mPlayer)
-        {
-            continue;
-        }
+        const RenderView &view = GetView(index);
         bool looks = IsLookedAt(mSettings, view);
         if (looks && (mSettings.mFlags & LookAtSettings::TestsSight))
         {
