@@ -155,6 +155,7 @@ private:
     void ApplyTeamLook();
     /// Starts the marker that shows flags and tags from afar.
     void StartMarker();
+    void MarkBase();
     void MoveMarker();
 
     PickupContent mContent;

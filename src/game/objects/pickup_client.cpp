@@ -12,11 +12,18 @@
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <iterator>
+
 namespace Kovra
 {
 bool (*gIsCollectibleFound)(i32 index) = nullptr;
 
 static constinit ClassInstanceTable<PickupObjectClient> sPickups{32};
+
+// Of flags.
+static constexpr NameHash kFlagMarkers[2][2] = {{0xC28D08EA, 0xA403E5BC}, {0x86608849, 0xE593789B}}; // away and at home
+static constexpr f32 kFlagHeight = 0.05f; // metres above the ground
+static EffectHandle sBaseMarkers[kNoPickupTeam];
 
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients()
 {
@@ -87,10 +94,24 @@ void PickupObjectClient::ApplyTeamLook()
     }
 }
 
+/// Marks the base of a flag that has been taken from there, until the flag is back.
+void PickupObjectClient::MarkBase()
+{
+    if (mContent.mKind != PickupKind::Flag || !mContent.mIsAtHome || mContent.mTeam >= std::size(sBaseMarkers))
+    {
+        return;
+    }
+    EffectHandle &marker = sBaseMarkers[mContent.mTeam];
+    ReleaseEffect(marker);
+    const NameHash effect = GetBlueprintInt(FindObjectBlueprint(*this), kFlagMarkers[mIsOwn][0], 0);
+    if (mIsTaken && effect)
+    {
+        marker = SpawnEffect(GetPosition() + kWorldUp * kFlagHeight, {}, effect);
+    }
+}
+
 void PickupObjectClient::StartMarker()
 {
-    constexpr NameHash kFlagMarkers[2][2] = {{0xC28D08EA, 0xA403E5BC}, {0x86608849, 0xE593789B}}; // away and at home
-    constexpr f32 kFlagHeight = 0.05f;
     const bool isTag = mContent.mKind == PickupKind::Tag;
     const Blueprint *blueprint = FindObjectBlueprint(*this);
     ReleaseEffect(mMarker);
@@ -122,6 +143,7 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     ReadRecord(stream, mContent);
     SetTaken(isTaken);
     RefreshTeamLook();
+    MarkBase();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
         const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), ThrownAttribute::kShapeKind, 0);
@@ -152,6 +174,7 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         SetTaken(state.mState & 1);
         if (mIsTaken != wasTaken)
         {
+            MarkBase();
             ShowChange();
         }
         if (mContent.mKind == PickupKind::Tag)
