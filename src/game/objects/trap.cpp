@@ -305,7 +305,10 @@ void TrapClient::ReadSpawnData(Stream &stream, f32 time)
     PhysicalObjectClient::ReadSpawnData(stream, time);
     mPlacer = ReadStreamU32(stream);
     SkipStreamBytes(stream, 4); // when it was laid
-    PlaceGroundDecal(GetPosition(), GetOrientation().GetDown());
+    if (GetClassId() != Tripmine::kClass)
+    {
+        PlaceGroundDecal(GetPosition(), GetOrientation().GetDown());
+    }
     const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), TrapAttribute::kFriendlyModel, 0);
     if (model != 0 && GetModel() && IsFriendly())
     {
@@ -363,6 +366,7 @@ void TripmineClient::ReadSpawnData(Stream &stream, f32 time)
     TrapClient::ReadSpawnData(stream, time);
     mWireEnd = ReadVector3(stream);
     mPegRotation = ReadQuaternion(stream);
+    PlaceGroundDecal(mWireEnd, MatrixFromQuaternion(mPegRotation).GetDown());
 }
 
 void DrawWire(ModelRow &pieces, NameHash model, const Vector3 &from, const Vector3 &to)

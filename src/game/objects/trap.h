@@ -134,7 +134,7 @@ protected:
     TrapClient(u16 classId, EntityId id);
     /// Returns true if the trap is harmless to this machine's player.
     bool IsFriendly();
-    /// Leaves a mark on the ground below.
+    /// Leaves a mark on the ground below. Trip-mines have theirs at the peg.
     void PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const;
 
 private:
