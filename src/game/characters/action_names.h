@@ -27,6 +27,7 @@ inline constexpr NameHash kSightRaised = 0xD4F61B1D, kSightLowered = 0xD4F61CCF;
 namespace BodyLocator
 {
 inline constexpr NameHash kHeart = 0x888689A5, kBelly = 0x888689A4;
-inline constexpr NameHash kMagazine = 0x3B33BED5; // in the hand that reloads
+inline constexpr NameHash kLastStandHeart = 0xA2707360; // of CharacterType::LastStand, if the model has it
+inline constexpr NameHash kMagazine = 0x3B33BED5;       // in the hand that reloads
 }
 }

@@ -315,10 +315,16 @@ static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorC
         const f32 size = GetBlueprintFloat(rules, radius, 0.15f) * GetBlueprintFloat(weapon, factor, 1);
         return bullet.mIsPlayers && PassesPoint(bullet, hit.mEntity, locator, size);
     };
+    const bool hasOwnHeart = character->GetCharacterType() == CharacterType::LastStand &&
+                             GetEntityLocatorTransform(hit.mEntity, BodyLocator::kLastStandHeart, nullptr, nullptr);
+    const NameHash heart = hasOwnHeart ? BodyLocator::kLastStandHeart : BodyLocator::kHeart;
+    const bool hasBelly = GetBlueprintFloat(FindObjectBlueprint(*character), 0xCA24F0ED, 100) > 0.001f;
     BodyHit body;
     body.mIsHead = GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
-    body.mIsHeart = (hit.mBone == 3 || hit.mBone == 4) && passes(BodyLocator::kHeart, 0x8C4E4E5D, 0xEEAE0E4F);
-    body.mIsBelly = (hit.mBone == 1 || hit.mBone == 2) && passes(BodyLocator::kBelly, 0x8464A3D0, 0x1A408E94);
+    body.mIsHeart =
+        (hit.mBone == 3 || hit.mBone == 4) && passes(heart, hasOwnHeart ? 0xA7C074BE : 0x8C4E4E5D, 0xEEAE0E4F);
+    body.mIsBelly =
+        hasBelly && (hit.mBone == 1 || hit.mBone == 2) && passes(BodyLocator::kBelly, 0x8464A3D0, 0x1A408E94);
     return body;
 }
 
