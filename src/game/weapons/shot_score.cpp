@@ -22,6 +22,7 @@
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon_attributes.h"
@@ -217,13 +218,21 @@ void ShotScore::NoteVehicle(const DamageEvent &event, const PhysicalObjectClient
     entry.mPart = event.mPart != -1 ? static_cast<NameHash>(event.mPart) : 0;
     const f32 damage = event.mAmount * GetDamageTypeMultiplier(vehicle, event.mType, false);
     entry.mKills = vehicle.GetHealth() > 0 && vehicle.GetHealth() <= damage;
-    if (!entry.mKills)
+    const Blueprint *blueprint = FindObjectBlueprint(vehicle);
+    NameHash camera = 0;
+    if (entry.mKills)
     {
-        return;
+        ++mKillCount;
+        mScore += ComputeHitScore(event, vehicle);
+        camera = GetBlueprintInt(blueprint, ScoreAttribute::kKillCamera, 0);
     }
-    ++mKillCount;
-    mScore += ComputeHitScore(event, vehicle);
-    const NameHash camera = GetBlueprintInt(FindObjectBlueprint(vehicle), ScoreAttribute::kKillCamera, 0);
+    else if (vehicle.GetHealth() > 0 && entry.mPart == VehicleAttribute::kHatch)
+    {
+        constexpr NameHash kHatchScore = 0x2788F062, kHatchCamera = 0x05400FEE;
+        mScore += GetBlueprintFloat(blueprint, kHatchScore, 0) * GetDistanceScore(event.mDistance);
+        camera = GetBlueprintInt(blueprint, kHatchCamera, 0);
+        mKillCount += camera != 0; // the driver
+    }
     if (camera != 0 && mKilled.mSegment == 0 && Length3(lead) < kStands)
     {
         mKilled = {mPointCount - 1, camera, event.mDistance};
