@@ -181,12 +181,13 @@ void Firearm::EjectCasing()
 {
     constexpr f32 kSpeed = 2;     // metres a second
     constexpr f32 kCone = 0.349f; // radians
+    constexpr NameHash kUsualCasing = 0x3880AD49;
     const AmmoRecord *ammo = GetWeaponAmmoRecord();
     const ActorClient *owner = GetHolder().GetActorClient();
     Vector3 position;
     Matrix3 orientation;
     mHasCasing = false;
-    if (!ammo || ammo->mCasingModel == 0 || !owner || !FindPlace(kCasingLocator, position, orientation))
+    if (!ammo || !owner || !FindPlace(kCasingLocator, position, orientation))
     {
         return;
     }
@@ -198,7 +199,7 @@ void Firearm::EjectCasing()
     const u32 ofOthers = 5, ofPlayers = std::max(1u, static_cast<u32>(5 * mTuning.mFireRate));
     const u32 most = QueryOwnerState(GetHolder()) ? std::min({ofPlayers, mTuning.mClipCapacity, 10u}) : ofOthers;
     mCasings.SpawnFromEmitter(owner->GetId(),
-                              ammo->mCasingModel,
+                              ammo->mCasingModel != 0 ? ammo->mCasingModel : kUsualCasing,
                               most,
                               position,
                               orientation,
