@@ -1,5 +1,6 @@
 #include "net/lobby/automatch.h"
 
+#include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "net/lobby/automatch_tuning.h"
 #include "net/lobby/lobby.h"
@@ -234,8 +235,12 @@ const PlayerSlot *Automatch::SelectAutomatchCandidate(u32 &outIndex) const
     const PlayerSlot *best = nullptr;
     const LobbyMember *own = mLobby.IsLobbyActive() ? mLobby.FindLocalLobbyMember() : nullptr;
     const SearchResults &results = mLobby.GetSearchResults();
-    for (u32 i = 0; i < results.GetCount(); ++i)
+    const u32 count = results.GetCount();
+    // Players who search at the same time shouldn't all try the same one of equal games.
+    const u32 first = static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1));
+    for (u32 step = 0; step < count; ++step)
     {
+        const u32 i = (first + step) % count;
         const PlayerSlot &game = *results.GetPlayerSlot(i);
         const bool isOpen = game.mAdvert.mMembers < game.mAdvert.mCapacity && !game.mAdvert.mHasPassword &&
                             !game.mHasFailedRecently &&
