@@ -11,6 +11,7 @@
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
 #include "frontend/hud/tag_markers.h"
+#include "game/moves/player/player_console.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/item_types.h"
 #include "resources/data_names.h"
@@ -230,6 +231,8 @@ static void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.RemainingItems",
                             [](i32, bool noArgument) { return noArgument || ConsolePrint(u"%d", gHUD.mItemCount); });
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
+    RegisterCommand(u"DV2.HUD.PopulateChatBox",
+                    [] { return ConsolePrintLine(GetMenuText(gUsesTeamChat ? "Chat.ForTeam" : "Chat.Write")); });
     RegisterCommand(u"DV2.HUD.RenderFuse", [] { return ConsolePrint(u"%d", gHUD.mFuseSeconds); });
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);

@@ -36,8 +36,12 @@ struct KillNotes
     f32 mDeathTime = 0;           // seconds left to show the death
     bool mIsDeathShown = false;
     EntityId mVictim = kNoEntity; // of this player's last kill
+    EntityId mHelped = kNoEntity; // the player who last killed somebody whom this player had marked
+    f32 mAssistTime = 0;          // seconds left to show that
+    bool mIsAssistShown = false;
 };
 KillNotes sNotes;
+constexpr f32 kShownTime = 5; // seconds
 }
 
 static FeedPlayer Describe(EntityId player)
@@ -54,7 +58,6 @@ static KillWeaponKind GetWeaponKind(const MatchKillPayload &kill)
 
 static void ShowMatchKill(const MatchKillPayload &kill)
 {
-    constexpr f32 kShownTime = 5;
     const EntityId own = GetLocalPlayerEntityId();
     if (kill.mKiller == kNoEntity)
     {
@@ -78,6 +81,8 @@ void UpdateKillNotes(f32 seconds)
 {
     sNotes.mDeathTime = std::max(sNotes.mDeathTime - seconds, 0.0f);
     sNotes.mIsDeathShown = sNotes.mDeathTime > 0;
+    sNotes.mAssistTime = std::max(sNotes.mAssistTime - seconds, 0.0f);
+    sNotes.mIsAssistShown = sNotes.mAssistTime > 0;
 }
 
 void ResetKillNotes()
@@ -97,6 +102,8 @@ static void NoteWorth(const HudEventPacket &event, bool hasHelped)
 {
     if (hasHelped)
     {
+        sNotes.mHelped = event.mSource;
+        sNotes.mAssistTime = kShownTime;
         return PushMatchNotice({MatchNotice::Kind::Tag, event.mSource, "Tagging.Assist"});
     }
     sNotes.mMarksman = event.mSource;
@@ -147,6 +154,12 @@ static bool PrintHelper()
     return ConsolePrintLine(text);
 }
 
+static bool PrintAssist()
+{
+    return sNotes.mIsAssistShown ? ConsolePrint(GetMenuText("Tagging.Assist"), GetPlayerName(sNotes.mHelped))
+                                 : ConsolePrintLine(u"");
+}
+
 static bool PrintVictim()
 {
     return ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
@@ -162,6 +175,8 @@ void RegisterKillNotes()
     RegisterCommand(u"DV2.HUD.RenderShotScoreForKiller", PrintKillersScore);
     RegisterCommand(u"DV2.HUD.RenderShotScoreStringForKiller", PrintKillersShot);
     RegisterCommand(u"DV2.HUD.RenderTagAssistForDeath", PrintHelper);
+    RegisterBoolVariable(u"DV2.HUD.DisplayShotScoreForLocalPlayerTagAssist", &sNotes.mIsAssistShown);
+    RegisterCommand(u"DV2.HUD.RenderTagAssistForKill", PrintAssist);
     RegisterCommand(u"DV2.HUD.RenderVictimNameFromShotScore", PrintVictim);
 }
 }

@@ -62,6 +62,7 @@ struct ModeView
     FlagSight mFlags[kMatchTeams];
     i32 mDefender = kNoTeam; // of AttackDefend
     i32 mTagsInHand = 0, mScore = 0, mTagAssists = 0;
+    bool mHasHandChanged = false, mHasScoreChanged = false; // in this frame
     i32 mPoints[kMatchTeams] = {};
     i32 mZoneOwners[8] = {};   // by zone number
     i32 mOwnerOfAll = kNoTeam; // the team that holds all zones
@@ -356,6 +357,8 @@ static void UpdateTagNotices()
     {
         PushMatchNotice({MatchNotice::Kind::Tag, record->mPlayer, "Tag.Assist"});
     }
+    sView.mHasHandChanged = inHand != sView.mTagsInHand;
+    sView.mHasScoreChanged = score != sView.mScore;
     sView.mTagsInHand = inHand;
     sView.mScore = score;
     sView.mTagAssists = assists;
@@ -472,6 +475,8 @@ void RegisterModeNotices()
 {
     ResetModeNotices();
     RegisterCommand(u"DV2.HUD.HasTags", [] { return ConsolePrint(u"%d", HasTags()); });
+    RegisterBoolVariable(u"DV2.HUD.TagHarvestHandScoreChanged", &sView.mHasHandChanged);
+    RegisterBoolVariable(u"DV2.HUD.TagHarvestBankedScoreChanged", &sView.mHasScoreChanged);
     RegisterCommand(u"DV2.HUD.RenderTagHarvestHandScore",
                     [] { return !HasTags() || ConsolePrint(u"%d/%d", sView.mTagsInHand, kMostTags); });
     RegisterCommand(u"DV2.HUD.RenderTagHarvestBankedScore",

@@ -11,6 +11,7 @@
 #include "game/characters/player_info.h"
 #include "game/match/match.h"
 #include "game/moves/player/player_object.h"
+#include "game/moves/player/tagging.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/elements/row_content.h"
@@ -19,11 +20,14 @@
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
+#include "render/core/view.h"
 #include "render/models/model_instance.h"
+#include "render/world/visibility.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -172,6 +176,23 @@ static bool IsLocal(const ScoreRow &row)
     return row.mPlayer == GetLocalPlayerEntityId();
 }
 
+/// Returns whether the name over a friend's head is in the picture, no farther from its middle than `part` of the way
+/// to the side.
+static bool IsNameSeen(const ScoreRow &row, f32 part)
+{
+    const ActorClient *character = FindCharacterOf(row), *own = FindLocalPlayerActor();
+    if (!character || !own || character == own || !character->IsAlive() || !IsTeamGameType(gGameSettings.mMode) ||
+        character->GetActorTeam() != own->GetActorTeam())
+    {
+        return false;
+    }
+    constexpr f32 kRadius = 0.25f; // metres
+    const RenderView &view = GetCurrentView();
+    const Vector3 name = FindTagAnchor(*character);
+    const Vector3 place = ToLocal(view.mOrientation, name - view.mPosition);
+    return IsSphereInView(name, kRadius) && std::fabs(place.x * view.mHorizontal.mScale) < part * place.z;
+}
+
 static bool PrintNumber(i64 number)
 {
     return ConsolePrint(u"%d", static_cast<i32>(number));
@@ -226,6 +247,12 @@ constexpr RowFunction kRowFunctions[] = {
     {"GetPlayerLongestShot",
      "List player longest shot in team%d of current game",
      [](const ScoreRow &row) { return ConsolePrint(u"%'.1f", static_cast<f32>(row.mScore.mLongestShot) * 0.1f); }},
+    {"IsPlayerMarkerInScreen",
+     "List if player is in local players view on team %d of current game",
+     [](const ScoreRow &row) { return PrintNumber(IsNameSeen(row, 1)); }},
+    {"IsLocalPlayerLookingAtPlayer",
+     "List if local player is in looking at the player on team %d of current game",
+     [](const ScoreRow &row) { return PrintNumber(IsNameSeen(row, 0.4f)); }},
     {"IsPlayerDead",
      "Is the player dead %d of current game",
      [](const ScoreRow &row) { return PrintNumber(IsDead(row)); }},

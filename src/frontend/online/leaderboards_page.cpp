@@ -4,7 +4,9 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "frontend/online/page_commands.h"
+#include "frontend/screens/menu_camera.h"
 #include "frontend/screens/result_statistics.h"
+#include "gui/core/open_pages.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "play/server_mode.h"
@@ -330,6 +332,11 @@ void RegisterLeaderboardCommands()
     RegisterUnsignedCommand(PAGE("BestShot"), ForRow<PrintStatistic<1012>>);
     RegisterUnsignedCommand(PAGE("FarthestKill"), ForRow<PrintStatistic<1014>>);
     RegisterUnsignedCommand(PAGE("Time"), ForRow<PrintStatistic<1023>>);
+    RegisterCommand(u"FrontEnd.Main.OnLeaderboardsPressed", [] { return LeadToPage(HashName("Leaderboards")); });
+    RegisterCommand(PAGE("OnBack"), RunAction<[] {
+                        ActivateCutscene(gGameSettings.mIsCampaign ? "leaderboards-mainmenu"
+                                                                   : "leaderboards-multiplayer");
+                    }>);
     RegisterCommand(PAGE("ToggleLeaderboards"), RunAction<ToggleBoard<1>>);
     RegisterCommand(PAGE("ToggleLeaderboardsBack"), RunAction<ToggleBoard<-1>>);
     RegisterUnsignedCommand(PAGE("PopulateStatName"), PrintStatName);

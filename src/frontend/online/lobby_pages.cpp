@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
+#include "core/time/frame_timer.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/online/map_rotation.h"
 #include "frontend/online/network_menus.h"
@@ -39,6 +40,7 @@ static i32 sSelectedRow; // in the list of players
 static bool sMayJoinLate = true; // console variable
 static bool sIsJoinChoiceNew;
 static bool sWasInLobby;    // in the previous frame
+static f32 sMatchStart;     // console variable: on the game clock, in seconds; 0 if no game is about to start
 static NameHash sWonLevel;  // mission that the lobby has just won
 static NameHash sNextLevel; // mission after it; 0: none, or already selected
 static i32 sCharacters[4];  // characters of the first members, as console variables
@@ -188,6 +190,8 @@ static void UpdateCharacters()
 /// Changes the lobby page if the new mode has another number of teams.
 static void UpdateLobbyPage()
 {
+    const f32 left = GetMatchCountdown();
+    sMatchStart = left >= 0 ? gFrameTimer.mGameClock + left : 0;
     const u32 wanted = GetLobbyPageId();
     for (const char *name : kLobbyPages)
     {
@@ -792,6 +796,7 @@ void RegisterLobbyPages()
     RegisterCommand(LOBBY("CanInviteFriends"), Answer<CanInvite>);
     RegisterCommand(LOBBY("OnBackKeypress"), RunAction<AskToLeaveLobby>);
     RegisterCommand(LOBBY("IsMatchLaunching"), Answer<IsLaunching>);
+    RegisterFloatVariable(LOBBY("MatchStartTime"), &sMatchStart, 0, 1e30f)->mReadOnly = true;
     RegisterUnsignedCommand(LOBBY("PopulateCountdownTime"), PrintCountdown);
     RegisterCommand(LOBBY("CanSelectRole"), Answer<[] { return true; }>, "Return if player can select role.");
     RegisterCommand(LOBBY("InvalidRoleSelection"),

@@ -122,5 +122,7 @@ void RegisterNetworkMenuCommands()
     RegisterCommand(u"FrontEnd.Multiplayer.OnInit", OpenNetworkMenu, "Called when entering the adversarial menus.");
     RegisterCommand(u"FrontEnd.Main.OnCoopPressed", EnterNetworkMenu<Menus::Together>);
     RegisterCommand(u"FrontEnd.Main.OnMultiplayerPressed", EnterNetworkMenu<Menus::Versus>);
+    RegisterCommand(u"FrontEnd.NetworkError.OnContinuePressed",
+                    [] { return LeadToPage(HashName(GetMenuToReturnTo())); });
 }
 }

@@ -321,6 +321,12 @@ void RegisterQuickMatch()
     sIgnoredCount = 0;
     sSearchesAfterLeaving = false;
     RegisterCommand(u"Frontend.Browse.FindQuickmatch", FindQuickMatch);
+    RegisterCommand(u"FrontEnd.SearchingGame.OnInit",
+                    FindQuickMatch,
+                    "On entering the quick match menus initialise the sniper lobby and set the match making filters.");
+    RegisterCommand(u"FrontEnd.SearchingGame.OnBack",
+                    RunAction<[] { sBox->mAutomatch.CancelAutomatch(); }>,
+                    "Clean up relevant systems when backing out from a quick match search.");
     constexpr i32 kMost = 100;
     sMode = sMap = {};
 #define QUICK(name) u"Frontend.QuickMatch." name

@@ -237,7 +237,10 @@ void RegisterDisplayOptionCommands()
     RegisterCommand(u"Frontend.Options.Display.OnUpdate", RunAction<FollowEditing>);
     RegisterCommand(u"Frontend.Options.Display.SetToDefaults", RunAction<SetToDefaults>);
     RegisterCommand(u"Frontend.Options.Display.OnDeInit", RunAction<SaveUnsavedSettings>);
-    RegisterCommand(u"Frontend.Options.Display.OnBack2D", RunAction<AskToKeepSettings>);
+    for (const char16_t *name : {u"Frontend.Options.Display.OnBack", u"Frontend.Options.Display.OnBack2D"})
+    {
+        RegisterCommand(name, RunAction<AskToKeepSettings>); // the camera follows the pages by itself
+    }
 
     RegisterUnsignedCommand(u"Frontend.Options.Display.ResolutionsList", PrintResolution);
     RegisterUnsignedCommand(u"Frontend.Options.Display.IsCurrentResolution", PrintIsCurrentResolution);
