@@ -1,9 +1,13 @@
+#include "animation/animation_tree.h"
+#include "animation/clip_tags.h"
 #include "core/text/name_hash.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/move_clips.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -64,6 +68,16 @@ static NameHash ChooseVault(const ActorClient &character, NameHash usual)
     return character.IsCrouched() && GetBlueprintInt(FindMoveSet(character), kLow, 0) != 0 ? kLow : usual;
 }
 
+/// Chooses the clip for victims who are in the middle of something that hits don't interrupt, if the killer has it.
+static NameHash ChooseKill(const ActorClient &killer, EntityId victim, NameHash usual)
+{
+    constexpr NameHash kOfBusyVictim = HashName("StealthKillBusy");
+    const ActorClient *other = FindActorClient(victim);
+    const bool isBusy = other && other->GetModel() &&
+                        CollectActiveChildFlags(other->GetModel()->GetAnimationTree()) & ClipTag::NoFlinch;
+    return isBusy && GetBlueprintInt(FindMoveSet(killer), kOfBusyVictim, 0) != 0 ? kOfBusyVictim : usual;
+}
+
 bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
 {
     if (fromCandidate)
@@ -85,8 +99,10 @@ bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
     request.mPosition = mActionPosition;
     request.mDirection = Normalised({mActionDirection.x, 0, mActionDirection.z});
     request.mProbeDirection = mProbeDirection;
-    request.mAnimation =
-        row->mAction == LocomotionAction::Vault ? ChooseVault(mOwner, row->mAnimation) : row->mAnimation;
+    request.mAnimation = row->mAction == LocomotionAction::Vault ? ChooseVault(mOwner, row->mAnimation)
+                         : row->mAction == LocomotionAction::StealthKill
+                             ? ChooseKill(mOwner, mActionPartner, row->mAnimation)
+                             : row->mAnimation;
     request.mSecondAnimation = row->mInteraction ? row->mInteraction : mActionArgument;
     request.mPartner = mActionPartner;
     request.mClimbs = row->mClimbs;
