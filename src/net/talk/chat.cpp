@@ -352,6 +352,11 @@ static bool ClearNewText()
 
 static bool PrintChannel(i32 kind, bool)
 {
+    if (kind > 1)
+    {
+        ConsolePrint(u"Channel type %d is invalid - must be 0 (Voice) or 1 (Text).", kind);
+        return false;
+    }
     const bool isForTeam = kind == 1 && gUsesTeamChat && GetOwnTeam() < kNoLobbyTeam;
     return ConsolePrint(u"%d", isForTeam ? GetOwnTeam() + 1 : 0);
 }
