@@ -433,7 +433,7 @@ void ActorClient::ShowDeath(const DamageRecord *record)
         RagdollCharacterWithImpulse({}, {});
         return;
     }
-    if (DieInVehicle(*this, record ? record->mInstigator : kNoEntity, false))
+    if (DieInVehicle(*this, record, false))
     {
         return;
     }

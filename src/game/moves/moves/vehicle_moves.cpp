@@ -7,6 +7,7 @@
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/damage_event.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
@@ -272,7 +273,7 @@ void KeepSeat(ActorClient &rider)
     FindRide(*rider.GetMoveManager())->mVehicle = id;
     if (!rider.IsAlive())
     {
-        DieInVehicle(rider, kNoEntity, true);
+        DieInVehicle(rider, nullptr, true);
         return;
     }
     PassengerMoveRequest request;
@@ -307,7 +308,20 @@ static bool FallOut(const ActorClient &rider, const PhysicalObjectClient *car, c
     return true;
 }
 
-bool DieInVehicle(ActorClient &rider, EntityId killer, bool hasLongDied)
+/// Returns what follows SeatAttribute::kDiesClip and kDeadClip in the names of a tank commander's clips for this side.
+/// Without such clips he has the same for all sides.
+static const char *GetHitSide(const ActorClient &rider, const DamageRecord &hit)
+{
+    constexpr f32 kEighthTurn = 0.707f; // cosine
+    const Vector3 way = -Normalised(hit.mDirection);
+    const f32 ahead = Dot3(way, rider.GetOrientation().GetForward());
+    return ahead > kEighthTurn                                ? "Front"
+           : ahead < -kEighthTurn                             ? "Back"
+           : Dot3(way, rider.GetOrientation().GetRight()) > 0 ? "Right"
+                                                              : "Left";
+}
+
+bool DieInVehicle(ActorClient &rider, const DamageRecord *hit, bool hasLongDied)
 {
     constexpr u32 kWays = 4;
     const u32 way = rider.GetId() % kWays; // the same on all machines, and in all checkpoints
@@ -316,16 +330,21 @@ bool DieInVehicle(ActorClient &rider, EntityId killer, bool hasLongDied)
     const ModelClientObject *vehicle =
         moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
     const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
-    if (seat && !hasLongDied && killer != vehicle->GetId() &&
+    if (seat && !hasLongDied && (!hit || hit->mInstigator != vehicle->GetId()) &&
         FallOut(rider, FindPhysicalObjectClient(vehicle->GetId()), seat))
     {
         return true;
     }
     const bool isOnBed = GetBlueprintInt(seat, SeatAttribute::kBedDeadClip, 0) != 0;
+    const char *side = hit && (rider.mRiding & RidesAsTankCommander) ? GetHitSide(rider, *hit) : "";
+    const auto findClip = [&](NameHash name, NameHash onBed)
+    {
+        return isOnBed ? GetBlueprintInt(seat, onBed + way, 0)
+                       : GetBlueprintInt(seat, HashNameContinue(name, side), GetBlueprintInt(seat, name, 0));
+    };
     VehicleDeathMoveRequest request;
-    request.mIdleClip =
-        GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDeadClip + way : SeatAttribute::kDeadClip, 0);
-    request.mClip = GetBlueprintInt(seat, isOnBed ? SeatAttribute::kBedDiesClip + way : SeatAttribute::kDiesClip, 0);
+    request.mIdleClip = findClip(SeatAttribute::kDeadClip, SeatAttribute::kBedDeadClip);
+    request.mClip = findClip(SeatAttribute::kDiesClip, SeatAttribute::kBedDiesClip);
     if (request.mIdleClip == 0 || request.mClip == 0)
     {
         return false;

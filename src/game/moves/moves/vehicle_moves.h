@@ -15,6 +15,8 @@
 
 namespace Kovra
 {
+struct DamageRecord;
+
 /// How he gets off. From MessageId::LeaveVehicle, LeaveTruckRear and LeaveTruckRearNext.
 struct DismountOrders
 {
@@ -59,10 +61,10 @@ private:
 /// Returns false if the message doesn't tell a rider how to get off.
 bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
 
-/// Lets a rider who was killed die in his seat, and stay there, or fall out of the front of a car. killer: the vehicle
-/// itself if it explodes. hasLongDied: he died before a checkpoint was saved. Returns false if he doesn't ride, or if
+/// Lets a rider who was killed die in his seat, and stay there, or fall out of the front of a car. hit: what killed
+/// him, if that is known. hasLongDied: he died before a checkpoint was saved. Returns false if he doesn't ride, or if
 /// his seat has no such clips.
-bool DieInVehicle(ActorClient &rider, EntityId killer, bool hasLongDied);
+bool DieInVehicle(ActorClient &rider, const DamageRecord *hit, bool hasLongDied);
 /// Each frame, on a guest: seats a character who sat down, or died in his seat, before this guest joined the game.
 void KeepSeat(ActorClient &rider);
 /// Call it when the vehicle has exploded.

@@ -165,7 +165,7 @@ void Vehicle::SeatOccupant(EntityId character, u32 seat)
     if (client && rider->GetHealth() <= 0)
     {
         client->StopRagdoll();
-        DieInVehicle(*client, kNoEntity, true);
+        DieInVehicle(*client, nullptr, true);
         return;
     }
     PassengerMoveRequest request;
