@@ -178,13 +178,6 @@ static void RequestView(const ActorClient &character)
     }
 }
 
-/// Returns false if the character is dead or the level has blocked the action.
-static bool HasControl(const ActorClient &character, PlayerAction action)
-{
-    const PlayerController *controls = character.GetPlayerController();
-    return controls && character.IsAlive() && !controls->IsActionBlocked(action);
-}
-
 /// Offers to hold the breath while looking through a scope.
 static void OfferBreath(const ActorClient &character)
 {

@@ -51,6 +51,12 @@ static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);
 }
 
+bool HasControl(const ActorClient &character, PlayerAction action)
+{
+    const PlayerController *controls = character.GetPlayerController();
+    return controls && character.IsAlive() && !controls->IsActionBlocked(action);
+}
+
 bool IsPlaceHidden(const Vector3 &place, EntityId looker)
 {
     constexpr f32 kSlack = 0.1f; // metres

@@ -66,6 +66,8 @@ struct HUDCharacter
 
 HUDCharacter DescribeCharacter(const ActorClient &character);
 
+/// Returns false if the character is dead or the level has blocked the action.
+bool HasControl(const ActorClient &character, PlayerAction action);
 /// Returns whether something other than the looker blocks the straight line from the camera to the place.
 bool IsPlaceHidden(const Vector3 &place, EntityId looker);
 }

@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_character.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/objective_markers.h"
@@ -13,7 +14,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/loadout.h"
-#include "game/moves/player/player_controller.h"
 #include "game/objects/ammo_marker.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
@@ -177,9 +177,8 @@ static const char *GetThingName(const PickupObjectClient &pickup)
 
 static void OfferThing(const ActorClient &character)
 {
-    const PlayerController *controls = character.GetPlayerController();
-    const bool canTake = controls && character.IsAlive() && !controls->IsActionBlocked(PlayerAction::Pickup);
-    const PickupObjectClient *thing = canTake ? FindThingInReach(character) : nullptr;
+    const PickupObjectClient *thing =
+        HasControl(character, PlayerAction::Pickup) ? FindThingInReach(character) : nullptr;
     if (thing && thing->GetId() != sOffered)
     {
         FormatWideString(sOffer, std::size(sOffer), GetMenuText("Prompt.Take"), GetMenuText(GetThingName(*thing)));
@@ -239,15 +238,14 @@ static void ExplainChosenItem(const Item *item)
 static void OfferBandage(const ActorClient &character)
 {
     constexpr f32 kBadlyHurt = 0.35f; // share of full health
-    const PlayerController *controls = character.GetPlayerController();
     const InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
     const Item *chosen = character.GetSelectedItem();
     const auto isBandage = [](const Item *item) { return item->mItemType == ItemType::kMedicine && item->CanUseNow(); };
     const Span<Item *const> carried = items ? items->GetItems() : Span<Item *const>();
     const bool isInUse = chosen && IsInHand(*chosen);
-    const bool isNeeded = gPlayerProfile.mOptions.mHasTutorials && character.IsAlive() && !character.IsDowned() &&
-                          character.mTurret == kNoEntity && !character.mCarriesBody && !isInUse && controls &&
-                          !controls->IsActionBlocked(PlayerAction::ReadyItem) &&
+    const bool isNeeded = gPlayerProfile.mOptions.mHasTutorials && !character.IsDowned() &&
+                          character.mTurret == kNoEntity && !character.mCarriesBody && !isInUse &&
+                          HasControl(character, PlayerAction::ReadyItem) &&
                           character.GetHealth() < kBadlyHurt * character.GetMaximumHealth() &&
                           std::any_of(carried.begin(), carried.end(), isBandage);
     const auto offer = [isNeeded](PromptId id, const char *text, bool isNext)
