@@ -14,7 +14,7 @@ struct MemberScoreBlock
 {
     i32 mScore = 0;
     i32 mTeamScores[2] = {}; // of both sides
-    u32 mLongestShot = 0;    // tenths of a point of distance
+    u32 mLongestShot = 0;    // tenths of a metre
     u8 mKills = 0;
     u8 mDeaths = 0;
     u8 mOfModes[6] = {}; // by ModeCounter
