@@ -153,10 +153,9 @@ static void PlacePlayers(u32 destination, const Vector3 &position, const Quatern
 {
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        const u32 number = GetPlayerNumber(player->GetId());
-        if (gLogicHooks.mPlaceObject && std::min(number, 1u) == destination)
+        if (gLogicHooks.mPlaceObject && std::min(GetPlayerNumber(player->GetId()), 1u) == destination)
         {
-            const Vector3 place = number > 1 ? FindRoomAt(position) : position;
+            const Vector3 place = destination == 0 ? position : FindRoomAt(position);
             gLogicHooks.mPlaceObject(player->GetCharacter(), place, MatrixFromQuaternion(rotation));
         }
     }
