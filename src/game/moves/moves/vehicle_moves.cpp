@@ -17,7 +17,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -95,11 +94,11 @@ void VehiclePassengerIdleMove::Lean(f32 time)
 /// Otherwise all on a bench would breathe as one.
 bool VehiclePassengerIdleMove::StartAnimation()
 {
-    constexpr f32 kGoldenRatio = 0.618034f; // spreads neighbours evenly
+    constexpr u32 kGoldenRatio = 0x9E3779B9; // of 2^32: spreads neighbours evenly, also with ids too large for f32
     const bool isStarted = GameMove::StartAnimation();
     if (isStarted)
     {
-        mAnimation.SkipTo(std::fmod(static_cast<f32>(GetCharacter().GetId()) * kGoldenRatio, 1.0f));
+        mAnimation.SkipTo(static_cast<f32>(GetCharacter().GetId() * kGoldenRatio >> 8) * 0x1p-24f);
     }
     return isStarted;
 }
