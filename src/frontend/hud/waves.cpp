@@ -34,7 +34,6 @@ struct WaveDisplay
     bool mIsAnnounced = false;
     bool mIsOver = false;
     bool mShowsRemaining = false;
-    bool mIsRestMarked = false;
     bool mShowsKills = false, mHasNewKill = false;
     u32 mKills = 0;
 };
@@ -85,7 +84,7 @@ void StartWaveHud(const EntityMessage &message)
     sWave.mNumber = static_cast<i32>(std::min(words[2], u32(kMostWaves)));
     sWave.mTime = 0;
     sWave.mIsAnnounced = true;
-    sWave.mIsOver = sWave.mShowsRemaining = sWave.mIsRestMarked = false;
+    sWave.mIsOver = sWave.mShowsRemaining = false;
 }
 
 void EndWaveHud()
@@ -111,7 +110,7 @@ void UpdateWaves(const ActorClient &player, f32 seconds)
     if (sWave.mRemaining > 0)
     {
         CountTheDead(player);
-        sWave.mIsRestMarked = sWave.mIsRestMarked || MarkRestOfWave(player, sWave.mNumber, sWave.mTime);
+        MarkRestOfWave(player, sWave.mNumber, sWave.mTime);
     }
     sWave.mTime += seconds;
     sWave.mIsAnnounced = sWave.mIsAnnounced && sWave.mTime < kAnnouncedTime;

@@ -150,11 +150,11 @@ void RemoveTag(EntityId target)
     Forget(target);
 }
 
-bool MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds)
+void MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds)
 {
     if (wave < 1 || wave > sTuning.mLastHelpedWave || seconds < sTuning.mWaveTime)
     {
-        return false;
+        return;
     }
     for (const ActorClient *character : GetActorClients())
     {
@@ -163,7 +163,6 @@ bool MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds)
             AddTag(character->GetId(), player.GetPlayerId(), false, false);
         }
     }
-    return true;
 }
 
 void PlaceGroundMarker(const Vector3 &position)

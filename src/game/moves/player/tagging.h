@@ -52,9 +52,9 @@ Vector3 FindTagAnchor(const PhysicalObjectClient &target);
 /// Does nothing if the target is marked already. isPlayers: a player has asked for it.
 void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers);
 void RemoveTag(EntityId target);
-/// Marks all enemies if an early wave takes long, so that nobody has to search for the last ones. Returns false if it
-/// is too soon, or if the players get no help with this wave. seconds: since it began.
-bool MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds);
+/// Each frame of a wave: marks all enemies if an early wave takes long, so that nobody has to search for the last ones.
+/// seconds: since it began.
+void MarkRestOfWave(const ActorClient &player, i32 wave, f32 seconds);
 /// Replaces the last one.
 void PlaceGroundMarker(const Vector3 &position);
 
