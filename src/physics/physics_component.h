@@ -141,7 +141,6 @@ public:
     BodyShapeKind GetPhysicsBodyShapeKind() const;
     void SetPhysicsBodyContactMode(BodyTurns turns);
     void SetPhysicsBodyInverseMass(f32 inverseMass);
-    /// ofSolver: returns 0 for bodies that nothing can push.
     f32 GetPhysicsBodyInverseMass() const;
     void SetGravityFactor(f32 factor);
     f32 GetGravityFactor() const;

@@ -70,7 +70,7 @@ void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Ve
 /// Continues the motion of the bones between two poses. seconds: the short time between them.
 void SetRagdollMotion(Ragdoll &ragdoll, const RagdollDefinition &definition, Span<const BodyPlace> before,
                       Span<const BodyPlace> now, f32 seconds);
-/// Applies an impulse to each of its bodies, or a change of the velocity whatever their mass.
+/// Changes the velocity of each of its bodies, whatever their mass.
 void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &velocity);
 /// Applies the impulse of a shot or a blow: a part of it moves all bodies alike, and the rest the one that was hit.
 /// Otherwise a small body would be jerked away.

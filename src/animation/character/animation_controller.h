@@ -112,10 +112,9 @@ public:
     u32 PlayAction(const ActionClip &action, u32 *outDeltaNode = nullptr);
     /// Fades the running action out within a tenth of a second.
     void StopActionGroup();
-    /// position: 0 to 1. Returns false if the character can't act.
+    /// Returns false if the character can't act.
     bool PlayActionA(NameHash clip);
-    /// resume: starts at the point where the ragdoll takes over, for loaded games. Returns false if there is no such
-    /// clip.
+    /// Returns false if there is no such clip.
     bool PlayDeathClip(NameHash clip);
     /// Returns the blueprint of action or death clips for the weapon in the character's hands; 0 if there is none.
     NameHash GetClipSet(bool ofDeaths) const;

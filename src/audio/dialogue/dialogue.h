@@ -58,7 +58,7 @@ bool IsSpeakerTalking(EntityId speaker);
 void StopSpeakerDialogue(EntityId speaker);
 /// Stops a line that plays without an event.
 void StopDialogueLine(NameHash line);
-/// `discardQueued`: also drops the result messages that wait to be sent.
+/// Also drops the result messages that wait to be sent.
 void StopAllDialogue();
 
 /// Called by the start-up of audio and by RegisterAudioReaders.

@@ -77,7 +77,6 @@ public:
     void OfferAction(const HUDPrompt &action, bool isPossible);
     /// Shows a message that the player needs only once: later calls do nothing.
     void ShowHintMessage(PromptId id);
-    /// owner: kNoEntity finishes that of any owner.
     void FinishPrompt(PromptId id);
     void ClearHUDPrompts();
     void UpdatePromptTimers(f32 seconds);

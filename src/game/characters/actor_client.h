@@ -92,7 +92,7 @@ public:
     bool IsDowned() const { return mPosture == Posture::Down; }
     /// Changes the shape of the body at once. Unless `immediate`, a move leads to the new posture.
     void SetCharacterPosture(Posture posture, bool immediate);
-    /// Returns the posture that the selected item demands, else its current or previous one.
+    /// Returns the posture that the selected item demands, else its own.
     Posture GetPostureWithItem() const;
     /// Returns the stance of the running move, else the stored one.
     Stance GetCharacterStance(bool ignoreMove = false) const;

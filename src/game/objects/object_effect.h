@@ -75,8 +75,7 @@ public:
     /// Each frame.
     void StepEffectEmitter(f32 seconds);
     bool IsEffectShowing() const;
-    /// Returns the dissolve value for the model's material. Below 0 most of the model is visible. towardsOn: the lower
-    /// curve, for fading in.
+    /// Returns the dissolve value for the model's material. Below 0 most of the model is visible.
     f32 ComputeEffectFadeValue() const;
     /// Returns true if the model has dissolved so far that it needn't be drawn.
     bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue() > kHidden; }

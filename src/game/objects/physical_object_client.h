@@ -93,7 +93,7 @@ public:
 
 protected:
     bool IsIdle() const;
-    // Apply the first part of the class's MessageId::ClassState. force: with the place, even if the object is moving.
+    // Apply the first part of the class's MessageId::ClassState. Without `force`, moving objects keep their place.
     void ApplyClassState(const ObjectStatePayload &state, f32 time);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
     void ApplyFullClassState(const FullObjectStatePayload &state, f32 time);
