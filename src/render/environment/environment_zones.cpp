@@ -53,10 +53,10 @@ static bool HasSetting(const ActiveVolume &volume, EnvironmentParameterSet::Kind
 static ZoneWeight GetZoneWeight(const ActiveVolume &volume, EnvironmentParameterSet::Kind kind)
 {
     f32 left = 1, leftByAll = 1;
-    for (const ActiveVolume *other = sVolumes.end(); other-- > sVolumes.begin();)
+    for (const ActiveVolume &other : sVolumes)
     {
-        const f32 share = HasSetting(*other, kind) ? other->mShare : 0;
-        left -= other > &volume ? share : 0;
+        const f32 share = HasSetting(other, kind) ? other.mShare : 0;
+        left -= &other > &volume ? share : 0;
         leftByAll -= share;
     }
     return {volume.mShare, left > 0 ? std::min(volume.mShare / left, 1.0f) : 0, leftByAll};
