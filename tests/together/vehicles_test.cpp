@@ -13,6 +13,7 @@
 #include "game/characters/reference_points.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/objects/vehicles/armoured_car.h"
+#include "game/objects/vehicles/passenger_car.h"
 #include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
@@ -24,7 +25,7 @@ namespace Kovra
 {
 static constexpr EntityId kLorry = 2500, kFirstRider = 2510;
 static constexpr EntityId kGuestsPlayer = 1001;
-static constexpr EntityId kTank = 2501, kCar = 2502, kCommander = 2530;
+static constexpr EntityId kTank = 2501, kCar = 2502, kStaffCar = 2503, kCommander = 2530, kDriver = 2531;
 
 namespace
 {
@@ -204,6 +205,13 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
                               ArmouredCar car(kCar);
                               car.mBlueprintName = HashName("ArmouredCar");
                               WriteOnRoad(file, car, 320);
+                              Actor driver(kDriver);
+                              driver.mBlueprintName = CharacterName::kSoldier;
+                              WriteOnRoad(file, driver, 150, 6);
+                              PassengerCar staffCar(kStaffCar);
+                              staffCar.mBlueprintName = HashName("StaffCar");
+                              staffCar.SetPassengers({&kDriver, 1});
+                              WriteOnRoad(file, staffCar, 150);
                           });
         });
     ASSERT_TRUE(party.Begin("Road"));
@@ -250,6 +258,7 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
         [](GameDriver &)
         {
             SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kFirstRider + 4, 1000));
+            SendDamageEvent(MakeDamageEvent(kUnbandedDamage, kDriver, 1000));
             SendEntityMessage(*FindVehicle(kLorry), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
             FindVehicle(kLorry)->EjectOccupants(Vehicle::kAllSeats);
         });
@@ -260,6 +269,12 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
     for (u32 seat = 0; seat < Vehicle::kSeats; ++seat)
     {
         EXPECT_LT(Length3(host.mRiders[seat] - guest.mRiders[seat]), 0.3f) << seat;
+    }
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const auto getWay = [](GameDriver &)
+        { return Length3(FindActorClient(kDriver)->GetPosition() - FindPlacedObject(kStaffCar)->GetPosition()); };
+        EXPECT_GT(party[i].Ask(getWay), 1) << "he has fallen out of his car";
     }
     SeeTheDeadFight(party);
     for (u32 i = 0; i < 2; ++i)

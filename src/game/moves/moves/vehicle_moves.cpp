@@ -260,12 +260,45 @@ static void AskForMove(const ActorClient &rider, const Request &request)
     }
 }
 
+/// Lets a rider in the front of a car fall out by his door. Returns false if the car drives, which keeps the door shut,
+/// or if his seat has no clip for it. Only the host knows the speed at that moment: its door tells the others.
+static bool FallOut(const ActorClient &rider, const Blueprint *seat)
+{
+    constexpr u32 kLeftSeat = 0x200, kRightSeat = 0x400;
+    constexpr f32 kStands = 1; // metres a second
+    const VehicleClient *car = FindRidden(*rider.GetMoveManager());
+    VehicleDeathMoveRequest request;
+    request.mMove = kFallsOut;
+    request.mClip = GetBlueprintInt(seat, SeatAttribute::kFallsOutClip, 0);
+    if (request.mClip == 0 || !(rider.mRiding & (kLeftSeat | kRightSeat)) || !car)
+    {
+        return false;
+    }
+    const u32 door = rider.mRiding & kLeftSeat ? 0 : 1;
+    Vehicle *vehicle = FindVehicle(car->GetId());
+    if (vehicle ? Length3(car->GetVelocity()) >= kStands : !car->HasOpenedDoor(door))
+    {
+        return false;
+    }
+    if (vehicle)
+    {
+        vehicle->OpenDoor(door);
+    }
+    AskForMove(rider, request);
+    return true;
+}
+
 void KeepSeat(ActorClient &rider)
 {
     const EntityId id = rider.IsRiding() ? rider.GetAttachParent() : kNoEntity;
     const ModelClientObject *vehicle = id != kNoEntity ? FindModelClientObject(id) : nullptr;
-    if (!vehicle || !rider.GetMoveManager() || rider.GetMoveManager()->GetCurrentMove() || rider.IsRagdoll() ||
-        !rider.GetAnimationController())
+    const Move *move = rider.GetMoveManager() ? rider.GetMoveManager()->GetCurrentMove() : nullptr;
+    if (vehicle && move && move->GetId() == kDies)
+    {
+        FallOut(rider, FindSeat(rider, *vehicle)); // this guest may hear of his death before he hears of the door
+        return;
+    }
+    if (!vehicle || !rider.GetMoveManager() || move || rider.IsRagdoll() || !rider.GetAnimationController())
     {
         return;
     }
@@ -283,28 +316,6 @@ void KeepSeat(ActorClient &rider)
     {
         AskForMove(rider, request);
     }
-}
-
-/// Lets a rider in the front of a car fall out by his door. Returns false if the car drives, which keeps the door shut,
-/// or if his seat has no clip for it.
-static bool FallOut(const ActorClient &rider, const PhysicalObjectClient *car, const Blueprint *seat)
-{
-    constexpr u32 kLeftSeat = 0x200, kRightSeat = 0x400;
-    constexpr f32 kStands = 1; // metres a second
-    VehicleDeathMoveRequest request;
-    request.mMove = kFallsOut;
-    request.mClip = GetBlueprintInt(seat, SeatAttribute::kFallsOutClip, 0);
-    if (request.mClip == 0 || !(rider.mRiding & (kLeftSeat | kRightSeat)) || !car ||
-        Length3(car->GetVelocity()) >= kStands)
-    {
-        return false;
-    }
-    if (Vehicle *vehicle = FindVehicle(car->GetId())) // the host opens it for all
-    {
-        vehicle->OpenDoor(rider.mRiding & kLeftSeat ? 0 : 1);
-    }
-    AskForMove(rider, request);
-    return true;
 }
 
 /// Returns what follows SeatAttribute::kDiesClip and kDeadClip in the names of a tank commander's clips for this side.
@@ -329,8 +340,7 @@ bool DieInVehicle(ActorClient &rider, const DamageRecord *hit, bool hasLongDied)
     const ModelClientObject *vehicle =
         moves ? FindModelClientObject(known != kNoEntity ? known : FindRide(*moves)->mVehicle) : nullptr;
     const Blueprint *seat = vehicle ? FindSeat(rider, *vehicle) : nullptr;
-    if (seat && !hasLongDied && (!hit || hit->mInstigator != vehicle->GetId()) &&
-        FallOut(rider, FindPhysicalObjectClient(vehicle->GetId()), seat))
+    if (seat && !hasLongDied && (!hit || hit->mInstigator != vehicle->GetId()) && FallOut(rider, seat))
     {
         return true;
     }
@@ -420,6 +430,7 @@ void VehicleDeathSpecialMove::Finish()
     }
     if (const Vehicle *vehicle = FindVehicle(FindRide(mManager)->mVehicle)) // it may drive on
     {
+        SendToClientObjects(GetCharacter(), MessageId::OccupantVehicleDestroyed); // guests may still see him sit
         vehicle->DetachRider(GetCharacter().GetId());
     }
 }

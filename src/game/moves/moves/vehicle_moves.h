@@ -65,7 +65,8 @@ bool TakeDismountOrders(MoveManager &rider, const EntityMessage &message);
 /// him, if that is known. hasLongDied: he died before a checkpoint was saved. Returns false if he doesn't ride, or if
 /// his seat has no such clips.
 bool DieInVehicle(ActorClient &rider, const DamageRecord *hit, bool hasLongDied);
-/// Each frame, on a guest: seats a character who sat down, or died in his seat, before this guest joined the game.
+/// Each frame, on a guest: seats a character who sat down, or died in his seat, before this guest joined the game. Lets
+/// one who has just died there fall out if the host has opened his door.
 void KeepSeat(ActorClient &rider);
 /// Call it when the vehicle has exploded.
 void LeaveWreck(ActorClient &rider);

@@ -127,11 +127,13 @@ bool VehicleClient::HandleMessage(const EntityMessage &message)
         ShowWreck(true);
         return true;
     case MessageId::PlayDoorClip:
-        if (const auto *door = message.GetPayload<EntityFlagPayload>(); door && mRig)
+        if (const auto *payload = message.GetPayload<EntityFlagPayload>(); payload && mRig)
         {
             constexpr f32 kLate = 1.5f; // seconds: the connection was lost meanwhile
             const bool isNews = gFrameTimer.mGameClock - message.mTimeStamp < kLate;
-            mRig->OpenDoor(2 * door->mEntity + (door->mFlag ? 0 : 1), isNews);
+            const u32 door = 2 * payload->mEntity + (payload->mFlag ? 0 : 1);
+            mOpenDoors |= door < Vehicle::kSeats ? 1u << door : 0;
+            mRig->OpenDoor(door, isNews);
         }
         return true;
     default:

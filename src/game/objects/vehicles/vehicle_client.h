@@ -29,6 +29,8 @@ public:
     f32 GetSteering() const { return mSteering; }
     bool IsDestroyed() const { return mIsDestroyed; }
     bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
+    /// Returns true if the door has ever been opened.
+    bool HasOpenedDoor(u32 door) const { return (mOpenDoors >> door & 1) != 0; }
     const VehicleSprings &GetSprings() const { return mSprings; }
     /// Converts the place of something that stands on its body to where it is visible: on the springs.
     Vector3 CarryOnSprings(const Vector3 &place) const;
@@ -76,7 +78,7 @@ private:
     f32 mTurn = 0;
     f32 mSteering = 0; // radians
     u32 mBrokenParts = 0;
-    u32 mOpenDoors = 0; // when it was created here: one bit each
+    u32 mOpenDoors = 0; // one bit each; not cleared when they fall shut
     bool mIsDestroyed = false;
     bool mShowsWreck = false;
     ShakeId mShake = kNoShake;
