@@ -20,7 +20,7 @@ public:
     Quaternion mRotation;
 };
 
-/// Moves the first player to one destination and the second to another, with a screen fade if Fades is set. Activate
+/// Moves the first player to one destination and his friends to another, with a screen fade if Fades is set. Activate
 /// and Deactivate only switch IsOn.
 class Teleporter : public BaseEntity
 {
