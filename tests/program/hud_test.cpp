@@ -607,7 +607,16 @@ TEST(HUD, TellsWhatThePlayerCanTake)
     ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetInformation(); }, 0.05f));
     game.Wait(0.5f, 0.05f);
     EXPECT_FALSE(isOffered());
-    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"+1  Shotgun"));
+    const MenuPage &page = *FindMenuPage(HashName(Names::kHUDPage));
+    EXPECT_TRUE(HasText(page, u"+1  Shotgun"));
+
+    // A hint of the level has the same place, and waits until the player has read this.
+    GetHUDPrompts().AddPrompt(
+        {.mId = PromptId{46}, .mList = HUDPrompt::List::Tutorial, .mText = u"Hint", .mTimeLeft = 0});
+    game.Wait(0.5f, 0.05f);
+    EXPECT_FALSE(HasText(page, u"Hint"));
+    game.Wait(9, 0.05f);
+    EXPECT_TRUE(HasText(page, u"Hint"));
 }
 
 /// Sends a message as a level's links would.

@@ -451,7 +451,7 @@ static void AddAdvice(GUIObject &parent)
         ShowWhenAnswered(group, command, command == kHint ? "0" : nullptr, "1");
         if (command == kHint)
         {
-            ShowWhenAnswered(group, kMessage, nullptr, "0");
+            ShowWhen(group, "Dravik2.HUDPrompt.DisplayInfoPrompt", "0");
         }
         AddGround(group, MakePlace(kLeft - 340, kY - 8, 1100, kHeight + 16));
         AddSign(group, MakePlace(kLeft + 24, kY, 640, kHeight), command, 0.7f);

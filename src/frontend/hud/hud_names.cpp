@@ -131,6 +131,7 @@ static constexpr VariableRow kVariables[] = {
     {u"Dravik2.HUD.AwarenessMeter.FadeIn", &gHUD.mAwarenessFadeIn, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.FadeOut", &gHUD.mAwarenessFadeOut, 0, 1},
     {u"Dravik2.HUDPrompt.DisplayPriorityTutorialPrompt", &gHUD.mShowsPriorityTutorial},
+    {u"Dravik2.HUDPrompt.DisplayInfoPrompt", &gHUD.mShowsMessage},
     {u"DV2.HUD.Scope.DisplayAmmo", &gHUD.mShowsScopeAmmo},
     {u"DV2.HUD.Scope.DisplayStanceIcons", &gHUD.mShowsScopeStance},
     {u"DV2.HUD.Scope.DisplayHeartBeat", &gHUD.mShowsScopeHeart},

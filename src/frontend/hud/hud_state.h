@@ -95,6 +95,7 @@ struct HUDState
     bool mHasAskedWhatToDo = false;
     bool mIsMapOpen = false;
     bool mShowsPriorityTutorial = false;
+    bool mShowsMessage = false; // in the place of the level's hint
 };
 extern HUDState gHUD;
 }

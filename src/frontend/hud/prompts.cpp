@@ -187,18 +187,12 @@ static void Age(HUDPrompt &prompt, f32 seconds)
     }
 }
 
-/// Messages wait their turn: only the visible one ages.
+/// Only what is seen ages: messages wait their turn, and the level's hint waits for all of them.
 void HUDPromptManager::UpdatePromptTimers(f32 seconds)
 {
-    for (HUDPrompt &prompt : mInformation)
-    {
-        if (prompt.IsLive())
-        {
-            Age(prompt, seconds);
-            break;
-        }
-    }
-    Age(mTutorials[0], seconds);
+    HUDPrompt *message = std::ranges::find(mInformation, true, &HUDPrompt::IsLive);
+    gHUD.mShowsMessage = message != mInformation.end();
+    Age(gHUD.mShowsMessage ? *message : mTutorials[0], seconds);
     Age(mTutorials[1], seconds);
     gHUD.mShowsPriorityTutorial = gHUD.mShowsPriorityTutorial && mTutorials[1].IsLive();
 }
