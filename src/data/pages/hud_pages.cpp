@@ -458,6 +458,7 @@ static void AddAdvice(GUIObject &parent)
     }
     Group &urgent = AddGroup(parent, "UrgentAdvice");
     ShowWhen(urgent, "Dravik2.HUDPrompt.DisplayPriorityTutorialPrompt", "1");
+    ShowWhen(urgent, "DV2.HUD.DisplayBleedoutTimer", "0"); // it has the same place
     AddGround(urgent, MakeCentredPlace(kUrgentY - 8, 2 * kUrgentWidth, kHeight + 16));
     AddSign(urgent, MakeCentredPlace(kUrgentY, kUrgentWidth, kHeight), kUrgentHint, 0.7f, Look::kWhite, kTextCentre);
 }
