@@ -108,12 +108,14 @@ TEST_F(MessageBoxes, QuestionTakesTheKeysFromAField)
 {
     TextBox &field = Add<TextBox>(*FindMenuPage(HashName("Menu")), "Field", {{0, 0}, {100, 50}});
     field.ResizeTextBuffer(8);
+    field.mOptions.mClosePageOnEnd = true;
     field.BeginTextBoxEdit();
     TestBox question("question", 1);
     ShowMessageBox(question);
     Step(kOpening);
     Press(kKeyReturn);
     EXPECT_EQ(TakeBoxLog(), "question.queued question.yes question.removed ");
+    EXPECT_FALSE(IsMenuPageListedOpen(HashName("Menu"))) << "it was only there for the field";
 }
 
 TEST_F(MessageBoxes, CancelDoesNotAcceptWhatIsTyped)

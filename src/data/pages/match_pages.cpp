@@ -189,6 +189,7 @@ static void AddChatPage(DataSet &data)
     box.mOptions.mShowEmpty = box.mOptions.mShowCaret = box.mOptions.mClosePageOnEnd = true;
     box.mOptions.mClearOnCancel = box.mOptions.mClearOnAccept = true;
     box.mOptions.mNoEditOnFocus = false;
+    box.mOptions.mReplaceOnFirstKey = false; // a line that a question has interrupted can be finished
     SetBindingName(box.mAcceptCommand, "Dravik2.Chat.SubmitChatText");
     SetBindingName(box.mCancelCommand, "Dravik2.Chat.ClearChatText");
     PreferFocus(box);

@@ -56,6 +56,10 @@ void TextBox::LeaveEdit()
         box->AbandonEdit();
         box->mVariable.WriteBoundText(box->GetText());
         box->ChangeWidgetState(box->IsRolledOn() ? kStateHighlighted : kStateDefault);
+        if (const MenuPage *page = box->GetRootPage(); page && box->mOptions.mClosePageOnEnd)
+        {
+            CloseMenuPage(page->GetId());
+        }
     }
 }
 
