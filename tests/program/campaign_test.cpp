@@ -268,7 +268,8 @@ TEST(Challenge, OffersLevelsOfContentPacks)
     player.PressKey(kKeyRight);
     player.Wait(0.3f);
     player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
-    EXPECT_EQ(player.TakeOutput(), "Extra\n");
+    player.Run("Frontend.SinglePlayer.Challenge.PopulateGameTypeList 0");
+    EXPECT_EQ(player.TakeOutput(), "Extra\nExtra mission\n");
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
                 player.WaitUntil(IsWaitingForPlayer));
     EXPECT_STREQ(GetCurrentLevelPath(), "envs\\Column\\Column_LVL02.pc");

@@ -341,14 +341,14 @@ static bool PrintChallengeMission(i32, bool)
     return level && PrintName(*level, place);
 }
 
-static bool PrintChallengeKind(i32 kind, bool)
+static bool PrintChallengeKind(i32, bool)
 {
-    if (kind == kPackLevel)
+    if (sChallengeKind == kPackLevel)
     {
-        return GetHeaderLevelCount() != 0 && PrintText(GetMenuText("Challenge.Pack"));
+        return PrintText(GetMenuText("Challenge.Pack"));
     }
     u32 place = 0;
-    const LevelEntry *level = kind == kPartOfMission ? FindChallenge(sChallengeMission, place) : nullptr;
+    const LevelEntry *level = FindChallenge(sChallengeMission, place);
     return level && PrintText(GetLevelChallenge(*level));
 }
 
