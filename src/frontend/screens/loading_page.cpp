@@ -146,10 +146,10 @@ static void ShowLevel(const LevelEntry *level, const char16_t *name, const char1
         text->SetTextElementText(briefing ? briefing : u"");
     }
     const char *path = level ? GetLevelImagePath(*level, true) : nullptr;
-    if (ImageElement *picture = path ? AsImage(find("Loadout.Picture")) : nullptr)
+    if (ImageElement *picture = AsImage(find("Loadout.Picture")))
     {
-        picture->mTexture = AcquireTextureIndex(path);
-        picture->mColour.w = 1;
+        picture->mTexture = path ? AcquireTextureIndex(path) : kNoTexture;
+        picture->mColour.w = path ? 1 : 0;
     }
 }
 
