@@ -143,6 +143,7 @@ void UpdateMatchNotices(f32 seconds)
     {
         sLeaders.mLongestShot = 0; // he has left
     }
+    const u32 longestShot = sLeaders.mLongestShot;
     for (const PlayerInfoClient *player : GetPlayerInfoClients())
     {
         const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
@@ -156,8 +157,11 @@ void UpdateMatchNotices(f32 seconds)
         {
             sLeaders.mLongestShot = score.mLongestShot;
             sLeaders.mMarksman = player->GetId();
-            Announce({MatchNotice::Kind::LongestShot, player->GetId()});
         }
+    }
+    if (sLeaders.mLongestShot > longestShot)
+    {
+        Announce({MatchNotice::Kind::LongestShot, sLeaders.mMarksman});
     }
     sQueue.Update(seconds);
     const MatchNotice *shown = sQueue.GetShown();
