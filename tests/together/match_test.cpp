@@ -213,11 +213,11 @@ TEST_F(Match, GoodShotsAreFollowedIfTheHostAllowsIt)
     const auto shoot = [&](u32 shooter, bool isAllowed)
     {
         ASSERT_TRUE(mParty->WaitUntil([&] { return Host().Ask(isAlive) && Guest().Ask(isAlive); }));
+        mParty->Wait(kTimeToLookRound); // nobody can hurt them before
         mCharacters.clear();
         for (u32 i = 0; i < 2; ++i)
         {
             mCharacters.push_back(Get(i).Ask([](GameDriver &) { return FindLocalCharacter(); }));
-            Host().Do([id = mCharacters[i]](GameDriver &) { FindActor(id)->mDowned.mProtectionTime = 0; });
             Get(i).Do([isAllowed](GameDriver &) { gGameSettings.mOptions.mBulletCam = isAllowed; });
         }
         constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z

@@ -62,7 +62,8 @@ ActorClient *FindActorClient(EntityId id)
     return sClients.FindClassInstance(id);
 }
 
-ActorClient::ActorClient(EntityId id) : PhysicalObjectClient(kActorClass, id), mItems(id, this)
+ActorClient::ActorClient(EntityId id)
+    : PhysicalObjectClient(kActorClass, id), mItems(id, this), mSpawnTime(gFrameTimer.mGameClock)
 {
     mFlags.mIsAiDriven = true;
     sClients.AddClassInstance(*this);

@@ -254,6 +254,7 @@ public:
         f32 mAngle = 0;
     } mLookLimits;
 
+    f32 mSpawnTime; // game clock
     // Game clock. Health that the host sends may be older than these.
     f32 mDeathTime = -1, mRisingTime = -1;
     // The health that this machine's last hit should leave, and when that was: guests hear late what it really did.

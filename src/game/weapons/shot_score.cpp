@@ -16,6 +16,7 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/tagging.h"
@@ -153,7 +154,8 @@ bool ShotScore::IsFriend(const ActorClient &victim) const
     return shooter && !IsEnemyOf(*shooter, victim);
 }
 
-/// Returns false for victims in the air or getting up again, and for kinds that a single shot doesn't kill.
+/// Returns false for victims in the air or getting up again, for kinds that a single shot doesn't kill, and for
+/// opponents who have just respawned.
 bool ShotScore::IsShowable(const ActorClient &victim) const
 {
     const CharacterType type = victim.GetCharacterType();
@@ -161,8 +163,9 @@ bool ShotScore::IsShowable(const ActorClient &victim) const
     const Move *move = moves ? moves->GetCurrentMove() : nullptr;
     const bool isInAir = move && (move->GetId() == HashName("Dravik2_Move_Jump") ||
                                   move->GetId() == HashName("Dravik2_Move_ResurrectRecover"));
-    return victim.GetHealth() > 0 && !isInAir && type != CharacterType::Special && type != CharacterType::Big &&
-           (type != CharacterType::Ordinary || IsAdversarialGame());
+    const bool isProtected = IsAdversarialGame() && gFrameTimer.mGameClock - victim.mSpawnTime < kTimeToLookRound;
+    return victim.GetHealth() > 0 && !isInAir && !isProtected && type != CharacterType::Special &&
+           type != CharacterType::Big && (type != CharacterType::Ordinary || IsAdversarialGame());
 }
 
 /// A running victim is shown where the bullet will meet him. Returns false if that is in a wall.
