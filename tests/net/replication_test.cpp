@@ -5,11 +5,14 @@
 #include "core/streams/packed_values.h"
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
+#include "game/match/tags.h"
+#include "game/objects/pickup_records.h"
 #include "net/replication/descriptor.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstddef>
 #include <cstring>
 #include <map>
 #include <vector>
@@ -244,6 +247,17 @@ TEST_F(ReplicationTest, TheOtherEndHasTheSameWorld)
         }
     }
     EXPECT_EQ(GetMessagesInUse(), 0u);
+}
+
+TEST_F(ReplicationTest, GuestsHearHowManyTagsLieTogether)
+{
+    const PickupStatePayload tags{.mTags = kMostTags + 1};
+    std::vector<u8> state(sizeof tags);
+    memcpy(state.data(), &tags, sizeof tags);
+    Post(*FindReplicationDescriptor(MessageId::ClassState, PickupObject::kClass), 4000, state);
+    Tick();
+    const std::vector<u8> &heard = sDelivered[{153u << 16 | 92, 4000}].back().mState;
+    EXPECT_EQ(heard[offsetof(PickupStatePayload, mTags)], tags.mTags);
 }
 
 TEST_F(ReplicationTest, ChangesAreRepeatedThriceAndThenNothingTravels)

@@ -704,10 +704,10 @@ u32 PickupObject::GetStateWord() const
 
 void PickupObject::SendState()
 {
-    const u32 tags = mContent.mKind == PickupKind::Tag ? static_cast<u32>(mContent.mQuantity) : 0;
     const PickupStatePayload state{.mObject = GetObjectState(),
                                    .mIsAtHome = mContent.mIsAtHome,
-                                   .mState = GetStateWord() | tags << PickupStatePayload::kTagCountBit};
+                                   .mTags = static_cast<u8>(mContent.mKind == PickupKind::Tag ? mContent.mQuantity : 0),
+                                   .mState = GetStateWord()};
     SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()), ToClientObjects);
 }
 

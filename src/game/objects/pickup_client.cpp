@@ -179,7 +179,7 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         }
         if (mContent.mKind == PickupKind::Tag)
         {
-            mContent.mQuantity = static_cast<i32>(state.mState >> PickupStatePayload::kTagCountBit);
+            mContent.mQuantity = state.mTags;
         }
         const bool wasAtHome = mContent.mIsAtHome;
         mContent.mIsAtHome = state.mIsAtHome & 1;

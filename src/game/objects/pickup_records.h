@@ -14,10 +14,9 @@ struct PickupStatePayload
 {
     ObjectStatePayload mObject;
     u8 mIsAtHome = 0;
-    u8 mUnused[3] = {};
-    u32 mState = 0; // bit 0: taken; from kTagCountBit on: how many tags lie there
-
-    static constexpr u32 kTagCountBit = 24;
+    u8 mTags = 0; // how many lie there
+    u8 mUnused[2] = {};
+    u32 mState = 0; // bit 0: taken
 };
 static_assert(sizeof(PickupStatePayload) == 76);
 

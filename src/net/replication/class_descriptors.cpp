@@ -129,7 +129,7 @@ static constexpr ReplicationDescriptor MakePickup()
 {
     ReplicationDescriptor pickup(MessageId::ClassState, 92, 76);
     AddPhysicalObject(pickup);
-    pickup.AddIntFields(68, 8, 1).AddIntFields(72, 32, 2);
+    pickup.AddIntFields(68, 8, 1).AddIntFields(69, 8, 3).AddIntFields(72, 32, 2);
     return pickup;
 }
 
