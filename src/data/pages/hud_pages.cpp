@@ -696,7 +696,7 @@ static void AddFlagSigns(GUIObject &parent)
 /// How many tags lie in each place.
 static void AddTagCounts(GUIObject &parent)
 {
-    CustomElement &element = AddObject<CustomElement>(parent, kSignArea);
+    CustomElement &element = AddObject<CustomElement>(parent, {{}, Look::kPageSize}); // tags lie at the player's feet
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderMultiTagValue");
     AddSign(element, MakePlace(0, 0, 40, 30), nullptr, 0.7f, Look::kWhite, kTextCentre);
 }
