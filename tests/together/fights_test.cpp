@@ -2,18 +2,23 @@
 // all machines.
 
 #include "data/fort/fort_plan.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/loadout.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/explosion.h"
+#include "game/objects/model_client_object.h"
 #include "game/objects/pickup.h"
+#include "game/objects/projectile.h"
 #include "game/triggers/interaction_trigger.h"
 #include "game/weapons/firearm.h"
 #include "physics/collision/volume_shapes.h"
 #include "play/game_settings.h"
 #include "render/core/view.h"
 #include "tests/together/friends.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -193,7 +198,28 @@ TEST_F(Together, GuestsThrowGrenades)
     Hold(1, '4', 0.1f);
     mParty->Wait(0.3f);
     Hold(1, 'G', 1);
-    mParty->Wait(0.3f);
+    const auto getPlace = [](GameDriver &)
+    {
+        for (const ClientObject *object : WalkClientObjects())
+        {
+            if (object->GetClassId() == GenericProjectile::kClass)
+            {
+                return FindModelClientObject(object->GetId())->GetPosition();
+            }
+        }
+        return Vector3();
+    };
+    f32 longest = 0; // metres in a frame; it flies half a metre
+    Vector3 before = Guest().Ask(getPlace);
+    for (u32 frame = 0; frame < 20; ++frame)
+    {
+        mParty->Frame();
+        const Vector3 place = Guest().Ask(getPlace);
+        longest = std::max(longest, Length3(place - before));
+        before = place;
+    }
+    EXPECT_LT(longest, 1.5f) << "it leaps from his hand";
+    EXPECT_GT(before.z, kYard.z + 2);
     TakePictures("grenade");
     EXPECT_FALSE(IsDead(Host(), drudge));
     EXPECT_TRUE(mParty->WaitUntil([&] { return IsDead(Host(), drudge); }));

@@ -221,7 +221,7 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     {
         ForgetAwaited(time);
     }
-    if (time <= mAttachTime || state.mAttachParent == mAttachParent || state.mAttachParent == mAwaited.mParent)
+    if (time <= mAttachTime || state.mAttachParent == mAttachParent)
     {
         return;
     }
@@ -229,7 +229,7 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     {
         Detach(time);
     }
-    if (state.mAttachParent != kNoEntity)
+    if (state.mAttachParent != kNoEntity && state.mAttachParent != mAwaited.mParent)
     {
         AttachSoon(state.mAttachParent, {.mLocator = state.mAttachParameter}, time);
     }

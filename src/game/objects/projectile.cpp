@@ -569,6 +569,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
     if (mIsLaunched && !wasLaunched)
     {
         // It flies from the hand, not from where it was before it was attached.
+        StartInterpolation();
         StartClientTransform(state.mObject.mPosition, state.mObject.mRotation, message.mTimeStamp);
         mLastPosition = state.mObject.mPosition;
     }
