@@ -615,7 +615,8 @@ void GenericProjectileClient::MarkItsWay() const
     }
 }
 
-/// Plays a sound when the velocity changes suddenly: gravity changes it slowly, the ground at once.
+/// Plays a sound when it turns suddenly: gravity turns it slowly, the ground at once. Its speed doesn't count: that
+/// also changes when it leaves the hand, and guests see it fly a little unevenly.
 void GenericProjectileClient::UpdateBounceSound()
 {
     constexpr f32 kLeastChange = 1.5f; // metres a second
@@ -627,8 +628,9 @@ void GenericProjectileClient::UpdateBounceSound()
     }
     const Vector3 position = GetPosition();
     const Vector3 velocity = (position - mLastPosition) / time;
-    const f32 change = Length3(velocity - mLastVelocity);
-    if (!(mLastVelocity == Vector3()) && change > kLeastChange)
+    const f32 speed = Length3(velocity), speedBefore = Length3(mLastVelocity);
+    const f32 change = speed > 0 ? Length3(velocity * (speedBefore / speed) - mLastVelocity) : 0;
+    if (change > kLeastChange)
     {
         PlaySound({.mEvent = FindSoundEvent(kBounce),
                    .mPosition = &position,
