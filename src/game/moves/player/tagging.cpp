@@ -206,7 +206,7 @@ static bool UpdateMarker(TagMarker &marker, f32 time)
     {
         marker.mState = TagMarker::State::Shown;
     }
-    marker.mTimeLeft -= time;
+    marker.mTimeLeft -= marker.mIsAutomatic ? 0 : time; // such a marker lasts as long as its target
     const PhysicalObjectClient *target = FindTarget(marker.mTarget);
     if (marker.mTimeLeft <= 0 || (!target && marker.mTarget != kGroundMark))
     {
