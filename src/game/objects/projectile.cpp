@@ -615,11 +615,12 @@ void GenericProjectileClient::MarkItsWay() const
     }
 }
 
-/// Plays a sound when it turns suddenly: gravity turns it slowly, the ground at once. Its speed doesn't count: that
-/// also changes when it leaves the hand, and guests see it fly a little unevenly.
+/// Plays a sound when it turns suddenly: gravity turns it slowly, the ground at once. Its speed alone doesn't count:
+/// that also changes when it leaves the hand, and guests see it fly a little unevenly.
 void GenericProjectileClient::UpdateBounceSound()
 {
-    constexpr f32 kLeastChange = 1.5f; // metres a second
+    constexpr f32 kStill = 0.1f;    // metres a second
+    constexpr f32 kLeastChange = 2; // metres a second
     constexpr NameHash kBounce = HashName("Grenade.Bounce");
     const f32 time = gFrameTimer.mScaledFrameTime;
     if (time <= 0)
@@ -629,7 +630,9 @@ void GenericProjectileClient::UpdateBounceSound()
     const Vector3 position = GetPosition();
     const Vector3 velocity = (position - mLastPosition) / time;
     const f32 speed = Length3(velocity), speedBefore = Length3(mLastVelocity);
-    const f32 change = speed > 0 ? Length3(velocity * (speedBefore / speed) - mLastVelocity) : 0;
+    const f32 turn =
+        std::min(speed, speedBefore) > kStill ? Length3(velocity / speed - mLastVelocity / speedBefore) : 0;
+    const f32 change = turn * std::max(speed, speedBefore);
     if (change > kLeastChange)
     {
         PlaySound({.mEvent = FindSoundEvent(kBounce),
