@@ -282,6 +282,16 @@ Span<const EntityId> GetPlayers()
                   : Span<const EntityId>();
 }
 
+u32 GetPlayerNumber(EntityId player)
+{
+    u32 number = 0;
+    for (const EntityId other : GetPlayers())
+    {
+        number += other < player;
+    }
+    return number;
+}
+
 u32 GetPlayerCapacity()
 {
     return sTable ? sTable->mPlayers.GetCapacity() : 0;

@@ -81,5 +81,8 @@ Span<const i32> GetMachineSlots();
 const MachineRecord &GetMachine(i32 slot);
 bool HoldsPlayer(const MachineRecord &machine, EntityId player);
 Span<const EntityId> GetPlayers();
+/// Host only. Returns 0 for the first player, 1 for the second and so on, as levels count them. Ids have gaps: friends
+/// who leave and come back get new ones.
+u32 GetPlayerNumber(EntityId player);
 u32 GetPlayerCapacity();
 }

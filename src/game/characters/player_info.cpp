@@ -54,16 +54,6 @@ PlayerInfoRecord *FindPlayerRecord(EntityId player)
     return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
 }
 
-u32 GetPlayerNumber(EntityId player)
-{
-    u32 number = 0;
-    for (const PlayerInfo *other : GetPlayerInfos())
-    {
-        number += other->GetId() < player;
-    }
-    return number;
-}
-
 bool AreRivals(EntityId player, EntityId other)
 {
     const PlayerInfoRecord *one = FindPlayerRecord(player), *two = FindPlayerRecord(other);

@@ -43,9 +43,6 @@ PlayerInfoRecord *FindPlayerRecord(EntityId player);
 void ClearPlayerInfoRecords();
 /// Call it when a match restarts with the same players.
 void ClearPlayerScores();
-/// Host: returns 0 for the first player, 1 for the second and so on, as levels count them. Ids have gaps: friends who
-/// leave and come back get new ones.
-u32 GetPlayerNumber(EntityId player);
 /// Returns true if two players fight each other: only in matches, and not within a team.
 bool AreRivals(EntityId player, EntityId other);
 

@@ -2,6 +2,7 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/volume_trigger.h"
+#include "entity/core/machine_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"

@@ -112,18 +112,15 @@ bool LookAtTrigger::HandleMessage(const EntityMessage &message)
     return true;
 }
 
-/// Counts only machines that still take part. Players are numbered in the order of their ids: somebody who comes back
-/// has another id, but may have his old number.
+/// Counts only machines that still take part.
 i32 LookAtTrigger::CountLookers() const
 {
-    const auto getNumber = [](EntityId player)
-    { return std::ranges::count_if(GetPlayers(), [player](EntityId other) { return other < player; }); };
     i32 count = 0;
     for (const i32 slot : GetMachineSlots())
     {
         for (const Report &report : mReports)
         {
-            const bool isMeant = (mPlayers & 1) || getNumber(report.mPlayer) == mPlayer;
+            const bool isMeant = (mPlayers & 1) || GetPlayerNumber(report.mPlayer) == mPlayer;
             count += isMeant && report.mPlayer == GetMachine(slot).mPlayers[0] ? report.mLookers : 0;
         }
     }
