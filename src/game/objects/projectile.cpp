@@ -572,6 +572,7 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         StartInterpolation();
         StartClientTransform(state.mObject.mPosition, state.mObject.mRotation, message.mTimeStamp);
         mLastPosition = state.mObject.mPosition;
+        mStepTime = 0;
     }
     return true;
 }
@@ -619,29 +620,24 @@ void GenericProjectileClient::MarkItsWay() const
 /// that also changes when it leaves the hand, and guests see it fly a little unevenly.
 void GenericProjectileClient::UpdateBounceSound()
 {
-    constexpr f32 kStill = 0.1f;    // metres a second
-    constexpr f32 kLeastChange = 2; // metres a second
+    constexpr f32 kStill = 0.1f;       // metres a second
+    constexpr f32 kLeastChange = 2.5f; // metres a second
     constexpr NameHash kBounce = HashName("Grenade.Bounce");
-    const f32 time = gFrameTimer.mScaledFrameTime;
-    if (time <= 0)
-    {
-        return;
-    }
     const Vector3 position = GetPosition();
-    const Vector3 velocity = (position - mLastPosition) / time;
+    const Vector3 velocity = (position - mLastPosition) / mStepTime;
     const f32 speed = Length3(velocity), speedBefore = Length3(mLastVelocity);
     const f32 turn =
         std::min(speed, speedBefore) > kStill ? Length3(velocity / speed - mLastVelocity / speedBefore) : 0;
     const f32 change = turn * std::max(speed, speedBefore);
+    mLastVelocity = velocity;
     if (change > kLeastChange)
     {
         PlaySound({.mEvent = FindSoundEvent(kBounce),
                    .mPosition = &position,
                    .mVolume = std::min(0.3f + change * 0.08f, 1.0f),
                    .mOwner = mThrower});
+        mLastVelocity = {}; // the rest of the same bounce makes no sound
     }
-    mLastVelocity = velocity;
-    mLastPosition = position;
 }
 
 /// Attaches the second model and starts the idle clip that some projectiles have.
@@ -702,8 +698,15 @@ void GenericProjectileClient::Update()
     UpdateEffect();
     if (mIsLaunched)
     {
-        MarkItsWay();
-        UpdateBounceSound();
+        constexpr f32 kStep = 0.05f; // seconds: a bounce takes several short frames
+        mStepTime += gFrameTimer.mScaledFrameTime;
+        if (mStepTime >= kStep)
+        {
+            MarkItsWay();
+            UpdateBounceSound();
+            mLastPosition = GetPosition();
+            mStepTime = 0;
+        }
         UpdateLoopSound();
     }
 }

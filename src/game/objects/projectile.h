@@ -83,7 +83,8 @@ private:
     u32 mEffect = 0;     // an EffectHandle
     CarriedModel mAttached;
     bool mHasClip = false;
-    Vector3 mLastPosition, mLastVelocity;
+    Vector3 mLastPosition, mLastVelocity; // of the last step
+    f32 mStepTime = 0;                    // seconds since then
 };
 
 const ClassInstanceTable<GenericProjectile> &GetProjectiles();
