@@ -72,8 +72,8 @@ TEST_F(MessageBoxes, AreAnsweredOneAfterTheOther)
     EXPECT_EQ(GetPageBelowMessageBox(), HashName("Menu"));
 
     for (const char *expected : {"first.yes first.removed ",
-                                 "new.yes new.removed ~new ",
                                  "old.yes old.removed ~old ",
+                                 "new.yes new.removed ~new ",
                                  "late.yes late.removed ~late "})
     {
         Press(kKeyReturn);
@@ -89,7 +89,7 @@ TEST_F(MessageBoxes, EachQuestionBeginsWithItsFirstChoice)
 {
     MenuPage &page = *FindMenuPage(HashName("MessageBox"));
     TestButton &no = AddButton(page, "No", {{0, 60}, {100, 110}});
-    TestBox leave("leave", 3, MessageBox::YesNo), invited("invited", 3, MessageBox::YesNo);
+    TestBox leave("leave", 3, MessageBox::YesNo), invited("invited", 4, MessageBox::YesNo);
     leave.mFirstChoice = invited.mFirstChoice = no.GetId();
     ShowMessageBox(leave);
     Step(kOpening);

@@ -35,7 +35,8 @@ InvitePage sPage;
 class InvitationBox final : public MessageBox
 {
 public:
-    InvitationBox() : MessageBox(YesNo, kUsualPriority, 0) {}
+    /// Goes before a search for games, which the player would rather leave.
+    InvitationBox() : MessageBox(YesNo, kUsualPriority + 1, 0) {}
 
     bool IsWanted() override
     {

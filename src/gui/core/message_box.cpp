@@ -99,7 +99,7 @@ void ShowMessageBox(MessageBox &box, bool isOwned)
         return;
     }
     u32 place = 0;
-    while (place < sQueue.GetCount() && sQueue[place]->GetPriority() > box.GetPriority())
+    while (place < sQueue.GetCount() && sQueue[place]->GetPriority() >= box.GetPriority())
     {
         ++place;
     }

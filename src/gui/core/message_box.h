@@ -85,7 +85,7 @@ private:
     bool mIsOwned = false; // deleted by the queue
 };
 
-/// Queues a box. Higher priorities come first, the newest first among equal ones. isOwned: the queue deletes it. Does
+/// Queues a box. Higher priorities come first, the oldest first among equal ones. isOwned: the queue deletes it. Does
 /// nothing if the box is already queued.
 void ShowMessageBox(MessageBox &box, bool isOwned = false);
 /// Removes a box from the queue. Returns false if it isn't queued. An owned box is deleted at the end of UpdateGUI.
