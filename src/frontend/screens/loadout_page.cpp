@@ -6,10 +6,13 @@
 #include "core/text/name_hash.h"
 #include "entity/core/entity_lists.h"
 #include "game/characters/loadout.h"
+#include "gui/core/menu_page.h"
 #include "gui/core/open_pages.h"
 #include "gui/elements/row_content.h"
+#include "gui/widgets/numeric.h"
 #include "net/lobby/lobby.h"
 #include "play/game_settings.h"
+#include "play/level_state.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "saves/profile/profile_files.h"
@@ -174,6 +177,15 @@ static bool PrintMayConfirm()
     return ConsolePrint(u"%d", gGameSettings.mIsCampaign || GetLobby().IsConnectedToServer() || hasLoaded);
 }
 
+/// Prints whether nobody can change his loadout any more: this player has confirmed it, and all others are playing.
+static bool PrintHaveAllConfirmed()
+{
+    const LobbyMemberList *members = gGameSettings.mIsCampaign ? nullptr : GetLobby().GetMembers();
+    const auto isDone = [members](const LobbyMember *member)
+    { return member == members->FindLocalMember() || member->mData.mLevelState == u8(LevelState::Play); };
+    return ConsolePrint(u"%d", sIsConfirmed && (!members || std::ranges::all_of(members->GetMembers(), isDone)));
+}
+
 /// Opens on top of the page that is visible while the level loads.
 static bool OpenPage()
 {
@@ -252,17 +264,52 @@ static bool PrintIsThingAllowed(u32 line)
     return ConsolePrint(u"%d", GetMostOfThing(GetLoadoutThing(line)) != 0);
 }
 
-/// Shows the picture of the weapon in the line. The lines after the weapons are items.
+static bool PrintIsThingNew(u32 line)
+{
+    return ConsolePrint(u"%d", IsNewWeapon(GetLoadoutThing(line)));
+}
+
+/// Returns the number of the line that has the focus, or -1. The lines after the weapons are items.
+static i32 FindFocusedLine()
+{
+    const MenuPage *page = GetFocusedPage();
+    const GUIWidget *widget = page ? page->GetFocusedWidget() : nullptr;
+    const bool isLine = widget && widget->GetGUIObjectType() == GUIType::Numeric;
+    const Var *variable = isLine ? static_cast<const Numeric *>(widget)->mVariable.ResolveVariable() : nullptr;
+    constexpr i32 kWeapons = Loadout::kWeaponCount, kThings = Loadout::kThingCount;
+    i32 line = variable ? kWeapons + kThings - 1 : -1;
+    while (line >= 0 && variable != (line < kWeapons ? sWeaponVariables[line] : sThingVariables[line - kWeapons]))
+    {
+        --line;
+    }
+    return line;
+}
+
+/// Returns 0 for an empty line, and for -1.
+static NameHash GetThingOfLine(i32 line)
+{
+    const u32 place = static_cast<u32>(line);
+    return line < 0                        ? 0
+           : place < Loadout::kWeaponCount ? GetSelectedWeapon(place)
+                                           : GetLoadoutThing(place - Loadout::kWeaponCount);
+}
+
+/// Prints what the weapon or item is for that has the focus.
+static bool PrintDescription()
+{
+    constexpr const char *kWeapons[Loadout::kWeaponCount] = {"Loadout.Rifle", "Loadout.Pistol", "Loadout.Second"};
+    const i32 line = FindFocusedLine();
+    const bool isWeapon = line >= 0 && line < static_cast<i32>(Loadout::kWeaponCount);
+    const NameHash name = isWeapon ? HashName(kWeapons[line]) : GetThingOfLine(line);
+    const char16_t *text = name ? FindText(HashName(Names::kMenuTexts), HashNameContinue(name, ".Note")) : nullptr;
+    return ConsolePrintLine(text ? text : u"");
+}
+
+/// Shows the picture of the weapon or item in the line, or in the one that has the focus.
 static bool ShowPicture(i32 line, bool noArgument)
 {
-    if (noArgument || line < 0)
-    {
-        return false;
-    }
-    const u32 place = static_cast<u32>(line);
     ImageSource source;
-    source.mTile =
-        place < Loadout::kWeaponCount ? GetSelectedWeapon(place) : GetLoadoutThing(place - Loadout::kWeaponCount);
+    source.mTile = GetThingOfLine(noArgument ? FindFocusedLine() : line);
     source.mColour = {1, 1, 1, source.mTile != 0 ? 1.0f : 0.0f};
     source.mHasColour = true;
     source.mHasTextureRect = false;
@@ -311,6 +358,7 @@ void RegisterLoadoutPage()
     RegisterCommand(LOADOUT("ValidToConfirm"), PrintMayConfirm);
     RegisterCommand(LOADOUT("ConfirmLoadout"), Confirm);
     RegisterCommand(LOADOUT("ConfirmedLoadout"), [] { return ConsolePrint(u"%d", sIsConfirmed); });
+    RegisterCommand(LOADOUT("AllConfirmedLoadout"), PrintHaveAllConfirmed);
     RegisterCommand(LOADOUT("DummyCommand"), [] { return true; });
     RegisterIntCommand(LOADOUT("PopulateRifle"), PrintWeapon<0>);
     RegisterIntCommand(LOADOUT("PopulatePistol"), PrintWeapon<1>);
@@ -336,7 +384,11 @@ void RegisterLoadoutPage()
     RegisterIntCommand(LOADOUT("DisplayItemNumeric"), ForThing<PrintIsThingAllowed>);
     RegisterIntCommand(LOADOUT("PopulateRemaingItemCount"),
                        [](i32, bool) { return ConsolePrint(u"%u", GetLoadoutRoom(GetSelectedLoadout())); });
+    RegisterIntCommand(LOADOUT("PopulateItemIsNew"), ForThing<PrintIsThingNew>);
     RegisterIntCommand(LOADOUT("PopulateDisplayImage"), ShowPicture);
+    RegisterCommand(LOADOUT("PopulateDescription"), PrintDescription);
+    RegisterCommand(LOADOUT("VisSelectionNew"),
+                    [] { return ConsolePrint(u"%d", IsNewWeapon(GetThingOfLine(FindFocusedLine()))); });
 #undef LOADOUT
 #undef MATCH
 }
