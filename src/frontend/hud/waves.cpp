@@ -33,6 +33,11 @@ struct WaveDisplay
     f32 mTime = 0;       // seconds since the wave was announced, or since it ended
     bool mIsAnnounced = false;
     bool mIsOver = false;
+    bool mIsComplete = false; // until the next wave
+    // Set by levels that know when the next wave comes, in a scene.
+    bool mShowsCountdown = false;
+    f32 mCountdown = 0; // seconds
+    bool mShowsStatistics = false, mShowsSoloStatistics = false;
     bool mShowsRemaining = false;
     bool mShowsKills = false, mHasNewKill = false;
     u32 mKills = 0;
@@ -84,7 +89,7 @@ void StartWaveHud(const EntityMessage &message)
     sWave.mNumber = static_cast<i32>(std::min(words[2], u32(kMostWaves)));
     sWave.mTime = 0;
     sWave.mIsAnnounced = true;
-    sWave.mIsOver = sWave.mShowsRemaining = false;
+    sWave.mIsOver = sWave.mIsComplete = sWave.mShowsRemaining = false;
 }
 
 void EndWaveHud()
@@ -94,7 +99,9 @@ void EndWaveHud()
     {
         sWave.mRemaining = -1;
         sWave.mTime = 0;
-        sWave.mIsOver = true;
+        sWave.mIsOver = sWave.mIsComplete = true;
+        sWave.mShowsStatistics = IsMultiplayerGame();
+        sWave.mShowsSoloStatistics = !IsMultiplayerGame();
         sWave.mIsAnnounced = sWave.mShowsRemaining = false;
     }
 }
@@ -115,6 +122,9 @@ void UpdateWaves(const ActorClient &player, f32 seconds)
     sWave.mTime += seconds;
     sWave.mIsAnnounced = sWave.mIsAnnounced && sWave.mTime < kAnnouncedTime;
     sWave.mIsOver = sWave.mIsOver && sWave.mTime < kOverTime;
+    const bool maySeeStatistics = sWave.mIsComplete && !sWave.mShowsCountdown;
+    sWave.mShowsStatistics &= maySeeStatistics;
+    sWave.mShowsSoloStatistics &= maySeeStatistics;
     sWave.mShowsRemaining = !sWave.mIsAnnounced && sWave.mRemaining > 0 && sWave.mRemaining <= kFew;
 }
 
@@ -139,6 +149,11 @@ void RegisterWaves()
     RegisterIntVariable(u"DV2.HUD.WaveNumber", &sWave.mNumber, 0, kMostWaves);
     RegisterBoolVariable(u"DV2.HUD.DisplayWaveDescription", &sWave.mIsAnnounced);
     RegisterBoolVariable(u"DV2.HUD.DisplayRoundStats", &sWave.mIsOver);
+    RegisterBoolVariable(u"DV2.HUD.WaveComplete", &sWave.mIsComplete);
+    RegisterBoolVariable(u"DV2.HUD.DisplayWaveCountDownTimer", &sWave.mShowsCountdown);
+    RegisterFloatVariable(u"DV2.HUD.WaveCountdownTimer", &sWave.mCountdown, 0, 9999.9f);
+    RegisterBoolVariable(u"DV2.HUD.DisplayPlayerStats", &sWave.mShowsStatistics);
+    RegisterBoolVariable(u"DV2.HUD.DisplaySPPlayerStats", &sWave.mShowsSoloStatistics);
     RegisterBoolVariable(u"DV2.HUD.DisplayRemainingEnemies", &sWave.mShowsRemaining);
     RegisterBoolVariable(u"DV2.HUD.DisplayPlayerKills", &sWave.mShowsKills);
     RegisterBoolVariable(u"DV2.HUD.LocalPlayerKillsChanged", &sWave.mHasNewKill);
