@@ -757,6 +757,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Tagging.Mark", {u"\uE83B  Mark", u"\uE83B  Marquer", u"\uE83B  Marca", u"\uE83B  Markieren", u"\uE83B  Marcar"}},
     {"Tagging.Unmark", {u"\uE83B  Unmark", u"\uE83B  Effacer la marque", u"\uE83B  Togli la marcatura", u"\uE83B  Markierung löschen", u"\uE83B  Quitar la marca"}},
     {"Tagging.MarkedBy", {u"Marked by %s", u"%s vous avait marqué", u"%s ti aveva marcato", u"%s hatte dich markiert", u"%s te había marcado"}},
+    {"Tagging.Kill", {u"%s killed %s", u"%s a tué %s", u"%s ha ucciso %s", u"%s hat %s getötet", u"%s ha matado a %s"}},
     {"Tagging.Assist", {u"Assist: %s killed an enemy you had marked.", u"Assistance\u202F: %s a tué un ennemi que vous aviez marqué.", u"Assist: %s ha ucciso un nemico che avevi marcato.", u"Assist: %s hat einen Feind getötet, den du markiert hattest.", u"Asistencia: %s ha matado a quien habías marcado."}},
     {"Tagging.Enemy", {u"Enemy", u"Ennemi", u"Nemico", u"Feind", u"Enemigo"}},
     {"Tagging.Friend", {u"Friend", u"Ami", u"Amico", u"Freund", u"Amigo"}},

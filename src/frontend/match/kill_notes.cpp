@@ -37,6 +37,7 @@ struct KillNotes
     bool mIsDeathShown = false;
     EntityId mVictim = kNoEntity; // of this player's last kill
     EntityId mHelped = kNoEntity; // the player who last killed somebody whom this player had marked
+    EntityId mMarked = kNoEntity; // his victim
     f32 mAssistTime = 0;          // seconds left to show that
     bool mIsAssistShown = false;
 };
@@ -103,6 +104,7 @@ static void NoteWorth(const HudEventPacket &event, bool hasHelped)
     if (hasHelped)
     {
         sNotes.mHelped = event.mSource;
+        sNotes.mMarked = event.mOtherTarget;
         sNotes.mAssistTime = kShownTime;
         return PushMatchNotice({MatchNotice::Kind::Tag, event.mSource, "Tagging.Assist"});
     }
@@ -160,6 +162,14 @@ static bool PrintAssist()
                                  : ConsolePrintLine(u"");
 }
 
+/// Prints who has killed whom with this player's help.
+static bool PrintHelpedKill()
+{
+    return sNotes.mIsAssistShown
+               ? ConsolePrint(GetMenuText("Tagging.Kill"), GetPlayerName(sNotes.mHelped), GetPlayerName(sNotes.mMarked))
+               : ConsolePrintLine(u"");
+}
+
 static bool PrintVictim()
 {
     return ConsolePrintLine(IsAdversarialGame() && IsScoreShown() ? GetPlayerName(sNotes.mVictim) : u"");
@@ -177,6 +187,7 @@ void RegisterKillNotes()
     RegisterCommand(u"DV2.HUD.RenderTagAssistForDeath", PrintHelper);
     RegisterBoolVariable(u"DV2.HUD.DisplayShotScoreForLocalPlayerTagAssist", &sNotes.mIsAssistShown);
     RegisterCommand(u"DV2.HUD.RenderTagAssistForKill", PrintAssist);
+    RegisterCommand(u"DV2.HUD.RenderPlayerKilledPlayerText", PrintHelpedKill);
     RegisterCommand(u"DV2.HUD.RenderVictimNameFromShotScore", PrintVictim);
 }
 }
