@@ -24,6 +24,7 @@
 #include "render/core/display_settings.h"
 #include "render/draw2d/batch2d.h"
 #include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 #include "resources/textures/tiles.h"
 #include "saves/profile/local_options.h"
 #include "saves/profile/player_profile.h"
@@ -459,6 +460,17 @@ static bool FocusOnLine(Player &player, const std::string &widget)
     return Player::GetFocus() == widget;
 }
 
+static std::u16string ReadRow(const char *list, i32 row)
+{
+    std::u16string all;
+    for (GUIObject *part : AsListBox(FindGUIWidget(HashName(list)))->GetItem(row)->GetOwnChildren())
+    {
+        const TextElement *text = AsText(part);
+        all += text && text->GetShownText() ? text->GetShownText() : u"";
+    }
+    return all;
+}
+
 /// Changes a key, from the list of keys and back to it.
 static bool ChangeKey(Player &player, const std::string &command, u32 key)
 {
@@ -468,13 +480,15 @@ static bool ChangeKey(Player &player, const std::string &command, u32 key)
     }
     player.Wait(0.2f);
     const ListBox &list = *AsListBox(FindGUIWidget(HashName("KeyOptions.List")));
-    EXPECT_EQ(list.GetFilledCount(), kKeyCommandCount);
-    const auto isSelected = [&] { return GetKeyCommandName(static_cast<u32>(list.GetSelection())) == command; };
-    for (u32 step = 0; step < kKeyCommandCount && !isSelected(); ++step)
+    const u32 count = list.GetFilledCount();
+    EXPECT_EQ(count, kKeyCommandCount + 4) << "with the headings";
+    const std::u16string name = FindText(HashName(Names::kMenuTexts), HashName(("Keys." + command).c_str()));
+    const auto isSelected = [&] { return ReadRow("KeyOptions.List", list.GetSelection()).starts_with(name); };
+    for (u32 step = 0; step < count && !isSelected(); ++step)
     {
         player.PressKey(kKeyDown);
     }
-    for (u32 step = 0; step < kKeyCommandCount && !isSelected(); ++step)
+    for (u32 step = 0; step < count && !isSelected(); ++step)
     {
         player.PressKey(kKeyUp);
     }
@@ -487,17 +501,6 @@ static bool ChangeKey(Player &player, const std::string &command, u32 key)
     player.Wait(1);
     player.PressKey(key);
     return true;
-}
-
-static std::u16string ReadRow(const char *list, i32 row)
-{
-    std::u16string all;
-    for (GUIObject *part : AsListBox(FindGUIWidget(HashName(list)))->GetItem(row)->GetOwnChildren())
-    {
-        const TextElement *text = AsText(part);
-        all += text && text->GetShownText() ? text->GetShownText() : u"";
-    }
-    return all;
 }
 
 TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
@@ -541,11 +544,12 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     ASSERT_TRUE(ChangeKey(player, "LieDown", kKeyBackspace) && player.See("KeyOptions"));
     EXPECT_EQ(GetActionKey(u32(PlayerAction::Prone)), u32(kKeyBackspace));
     player.TakePicture("options_keys");
-    ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Controls") && FocusOnLine(player, "ControlOptions.PadLayout"));
     player.PressKey(kKeyRight);
 
     // The pad fires with the button that changed the weapon, and vice versa.
-    ASSERT_TRUE(player.Choose("KeyOptions.PadButtons") && player.See("PadButtons"));
+    ASSERT_TRUE(player.Choose("ControlOptions.PadButtons") && player.See("PadButtons"));
     player.PressKey(kKeyReturn);
     ASSERT_TRUE(player.See(Names::kPressButtonPage));
     player.Wait(0.5f);
@@ -557,7 +561,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     player.Wait(0.5f);
     player.TakePicture("options_pad");
     player.GoBack();
-    ASSERT_TRUE(player.See("KeyOptions"));
+    ASSERT_TRUE(player.See("ControlOptions"));
     player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
     player.Wait(1);
@@ -573,10 +577,10 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     EXPECT_EQ(gControlChoice.mPadLayout, 1);
     EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
 
-    // Restores the defaults.
+    // Restores the defaults, but not those of the pad.
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
-    constexpr i32 kCoverRow = 9;
+    constexpr i32 kCoverRow = 10; // below the first heading
     AsListBox(FindGUIWidget(HashName("KeyOptions.List")))->SetListBoxSelection(kCoverRow); // in sight
     player.Wait(1);
     const std::u16string changed = ReadRow("KeyOptions.List", kCoverRow);
@@ -589,7 +593,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     player.Wait(1);
     EXPECT_TRUE(isCrouchPressed('C'));
     EXPECT_FALSE(isCrouchPressed('U'));
-    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadRightTrigger));
+    EXPECT_EQ(GetActionPadButton(u32(PlayerAction::Fire)), u32(kPadY));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

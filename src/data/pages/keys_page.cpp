@@ -1,7 +1,6 @@
 // The list of actions and their keys. Selecting one asks for a new key.
 
 #include "data/pages/option_list.h"
-#include "game/moves/player/key_commands.h"
 #include "resources/data_names.h"
 
 namespace Kovra
@@ -10,29 +9,33 @@ namespace Kovra
 
 static void AddListPage(DataSet &data)
 {
-    constexpr f32 kPadTop = 160, kTop = 270, kRow = 34, kRows = 10, kWidth = 760;
+    constexpr f32 kMouseTop = 160, kTop = 328, kRow = 34, kRows = 8, kWidth = 760;
     PageBuilder page("KeyOptions");
     page.ShowBackdrop();
     page.AllowGoingBack();
-    SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
+    SetBindingName(page.GetPage().mInitCommand, KEYS("PCMenuOpened"));
+    SetBindingName(page.GetPage().mDeinitCommand, KEYS("PCMenuClosed"));
     Group &body = page.GetBody();
     AddHeading(body, "Options.Keys", 140);
-    OptionList pad(body, kPadTop, MakePlace(776, kPadTop + 6, 420, 76)); // there is no room beside the list
-    pad.AddLevel("Keys.PadLayout", "Frontend.Options.Controls.Layout", "Frontend.Options.Controls.CMD.Layout");
-    pad.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
+    OptionList mouse(body, kMouseTop, MakePlace(776, kMouseTop + 6, 420, 120)); // there is no room beside the list
+    mouse.AddSwitch("Controls.Accelerate", KEYS("UseMouseAcceleration"));
+    mouse.AddSwitch("Controls.Smooth", KEYS("UseMouseSmoothing"));
+    mouse.AddSwitch("Controls.Centre", "Frontend.Options.Controls.AutoCentreView");
     ListBox &list = AddList(body,
                             {.mName = "List",
                              .mPlace = MakePlace(Look::kMargin, kTop, kWidth, kRow * kRows),
-                             .mCapacity = kKeyCommandCount,
                              .mRowHeight = kRow,
                              .mChoose = KEYS("Configuration.ChangeKey")},
-                            {{.mCommand = KEYS("Configuration.Groups"), .mWidth = 160, .mColour = Look::kBright},
-                             {.mCommand = KEYS("Configuration.Commands"), .mWidth = 380},
+                            {{.mCommand = KEYS("Configuration.IsHeading"),
+                              .mWidth = 40,
+                              .mSign = Look::kDiamondTexture,
+                              .mColour = Look::kAccent},
+                             {.mCommand = KEYS("Configuration.Commands"), .mWidth = 500},
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
     list.mListFlags |= ListBox::RefreshesAlways;
-    pad.AddWidget(list);
+    mouse.AddWidget(list);
     PreferFocus(list);
-    pad.Link();
+    mouse.Link();
     page.AddHints(true, {{"Hint.Reset", kInputX, KEYS("OnResetPressed")}});
     page.Write(data, Names::kOptionsPagesFile);
 }

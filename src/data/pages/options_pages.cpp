@@ -158,6 +158,7 @@ static void AddControlsPage(DataSet &data)
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, CONTROLS("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, "Frontend.Options.ControlLayout.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, CONTROLS("OnDeInit"));
     AddHeading(page.GetBody(), "Options.Controls", kHeadingLine);
     OptionList list(page.GetBody(), kTop);
@@ -166,10 +167,9 @@ static void AddControlsPage(DataSet &data)
     list.AddSlider("Controls.ScopeSpeedX", CONTROLS("XAimSensitivity"));
     list.AddSlider("Controls.ScopeSpeedY", CONTROLS("YAimSensitivity"));
     list.AddSwitch("Controls.Invert", CONTROLS("InvertYAxis"));
-    list.AddSwitch("Controls.Accelerate", "Profile.CMD.Control.UseMouseAcceleration");
-    list.AddSwitch("Controls.Smooth", "Profile.CMD.Control.UseMouseSmoothing");
-    list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
     list.AddSwitch("Controls.Reload", CONTROLS("AutoReload"));
+    list.AddLevel("Keys.PadLayout", CONTROLS("Layout"), CONTROLS("CMD.Layout"));
+    list.AddAction({.mKey = "Keys.PadButtons", .mPage = "PadButtons"});
     EndPage(page, list, CONTROLS("SetToDefaults"), data);
 #undef CONTROLS
 }

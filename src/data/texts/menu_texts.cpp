@@ -376,7 +376,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Options.Sound", {u"Sound", u"Son", u"Audio", u"Ton", u"Sonido"}},
     {"Options.Controls", {u"Controls", u"Commandes", u"Comandi", u"Steuerung", u"Controles"}},
     {"Options.Reset", {u"Restore defaults", u"Valeurs par défaut", u"Valori predefiniti", u"Standardwerte", u"Valores predeterminados"}},
-    {"Options.Keys", {u"Keys and gamepad", u"Touches et manette", u"Tasti e pad", u"Tasten und Gamepad", u"Teclas y mando"}},
+    {"Options.Keys", {u"Keys and mouse", u"Touches et souris", u"Tasti e mouse", u"Tasten und Maus", u"Teclas y ratón"}},
     {"Options.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
     {"Display.Resolution", {u"Resolution", u"Résolution", u"Risoluzione", u"Auflösung", u"Resolución"}},
     {"Display.Brightness", {u"Brightness", u"Luminosité", u"Luminosità", u"Helligkeit", u"Brillo"}},

@@ -20,6 +20,7 @@
 #include "resources/text/text_tables.h"
 
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -167,32 +168,64 @@ static bool PrintFirstKeys()
     return format && PrintMoveKeysIn(format);
 }
 
-static bool PrintKey(u32 command)
+namespace
+{
+/// A line of the list: the heading of a group, or a command.
+struct KeyLine
+{
+    const char *mGroup = nullptr; // of a heading
+    u32 mCommand = kKeyCommandCount;
+};
+}
+
+/// Each group has a heading above its first command. Returns a line without command behind the last one.
+static KeyLine GetKeyLine(i32 line)
+{
+    const char *group = nullptr;
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
+    {
+        const char *previous = std::exchange(group, GetKeyCommandGroup(command));
+        if (group != previous && line-- == 0)
+        {
+            return {group, command};
+        }
+        if (line-- == 0)
+        {
+            return {nullptr, command};
+        }
+    }
+    return {};
+}
+
+static bool PrintLineText(const KeyLine &line)
+{
+    return line.mGroup ? PrintText("KeyGroup", line.mGroup) : PrintCommand(line.mCommand);
+}
+
+static bool PrintIsHeading(const KeyLine &line)
+{
+    return ConsolePrint(u"%d", line.mGroup != nullptr);
+}
+
+static bool PrintKey(const KeyLine &line)
 {
     char16_t character[2];
-    const char16_t *name = GetInputName(GetCommandKey(command), character);
+    const char16_t *name = line.mGroup ? u"" : GetInputName(GetCommandKey(line.mCommand), character);
     return ConsolePrintLine(name ? name : u"-");
 }
 
-static bool StartEditing(u32 command)
+static bool StartEditing(const KeyLine &line)
 {
-    sEdited = command;
-    return LeadToPage(HashName(Names::kPressKeyPage));
-}
-
-/// Prints the group's name in its first line, and nothing in the others.
-static bool PrintGroup(u32 command)
-{
-    const char *group = GetKeyCommandGroup(command);
-    const bool isFirst = command == 0 || group != GetKeyCommandGroup(command - 1);
-    return isFirst ? PrintText("KeyGroup", group) : ConsolePrintLine(u"");
+    sEdited = line.mGroup ? sEdited : line.mCommand;
+    return line.mGroup || LeadToPage(HashName(Names::kPressKeyPage));
 }
 
 /// For commands that take the index of a line.
-template <bool (*Function)(u32)>
-static bool ForLine(i32 line, bool)
+template <bool (*Function)(const KeyLine &)>
+static bool ForLine(i32 index, bool)
 {
-    return static_cast<u32>(line) < kKeyCommandCount && Function(static_cast<u32>(line));
+    const KeyLine line = GetKeyLine(index);
+    return line.mCommand < kKeyCommandCount && Function(line);
 }
 
 // The pad
@@ -316,6 +349,7 @@ static bool FollowLayout()
 static bool ResetKeys()
 {
     ResetCommandKeys();
+    ResetMouseOptions();
     SavePlayerOptions(true);
     return true;
 }
@@ -328,9 +362,14 @@ static bool AskToReset()
 
 static bool UpdateList()
 {
+    u32 count = kKeyCommandCount;
+    while (GetKeyLine(static_cast<i32>(count)).mCommand < kKeyCommandCount)
+    {
+        ++count;
+    }
     if (ListBox *list = AsListBox(FindGUIWidget(HashName("KeyOptions.List"))))
     {
-        list->SetListBoxEntryCount(kKeyCommandCount);
+        list->SetListBoxEntryCount(count);
     }
     return true;
 }
@@ -340,8 +379,8 @@ void RegisterKeyOptionCommands()
 #define KEYS(name) u"Profile.CMD.Control." name
     gControlChoice = {};
     sBoundLayout = 0;
-    RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintCommand>);
-    RegisterUnsignedCommand(KEYS("Configuration.Groups"), ForLine<PrintGroup>);
+    RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintLineText>);
+    RegisterUnsignedCommand(KEYS("Configuration.IsHeading"), ForLine<PrintIsHeading>);
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
     RegisterUnsignedCommand(KEYS("Configuration.ChangeKey"), ForLine<StartEditing>);
     RegisterCommand(KEYS("Configuration.EditedCommand"), [] { return PrintCommand(sEdited); });

@@ -7,6 +7,7 @@
 #include "frontend/screens/profile_options.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/key_commands.h"
+#include "resources/blueprints/input_bindings.h"
 #include "resources/data_names.h"
 #include "saves/profile/local_options.h"
 #include "saves/profile/profile_files.h"
@@ -127,12 +128,26 @@ static void CloseControlsPage()
     SavePlayerOptions();
 }
 
-/// Resets the controls, except for options on the game page.
+/// Resets the controls, except for options on other pages: that of the game, and that of the keys.
 static void ResetControls()
 {
-    sEditedControls = {.mBulletCams = gControlOptions.mBulletCams,
+    sEditedControls = {.mAutoCentreView = gControlOptions.mAutoCentreView,
+                       .mBulletCams = gControlOptions.mBulletCams,
                        .mKeepsZoom = gControlOptions.mKeepsZoom,
+                       .mAcceleratesMouse = gControlOptions.mAcceleratesMouse,
+                       .mSmoothsMouse = gControlOptions.mSmoothsMouse,
                        .mVibrates = gControlOptions.mVibrates};
+    ApplyEditedControls();
+    gControlChoice.mPadLayout = 0;
+}
+
+void ResetMouseOptions()
+{
+    constexpr ControlOptions kDefaults;
+    sEditedControls = gControlOptions;
+    sEditedControls.mAutoCentreView = kDefaults.mAutoCentreView;
+    sEditedControls.mAcceleratesMouse = kDefaults.mAcceleratesMouse;
+    sEditedControls.mSmoothsMouse = kDefaults.mSmoothsMouse;
     ApplyEditedControls();
 }
 

@@ -6,6 +6,9 @@ namespace Kovra
 /// "Frontend.Options.Audio." and "Frontend.Options.Controls.".
 void RegisterPlayerOptionCommands();
 
+/// Restores the defaults of the mouse, which stand on the page of the keys.
+void ResetMouseOptions();
+
 /// Keeps the options in the profile if they have changed. areChanged: something other than these pages has changed
 /// them.
 void SavePlayerOptions(bool areChanged = false);

@@ -3,6 +3,7 @@
 #include "game/moves/player/player_actions.h"
 #include "game/moves/player/player_object.h"
 
+#include <cstring>
 #include <iterator>
 #include <string_view>
 
@@ -141,7 +142,7 @@ void SetCommandKey(u32 command, u32 key)
 
 void ResetCommandKeys()
 {
-    gControlChoice = {};
+    std::memset(gControlChoice.mKeys, 0, sizeof(gControlChoice.mKeys));
     BindPlayerControls();
 }
 

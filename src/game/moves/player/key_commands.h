@@ -30,7 +30,7 @@ u32 GetCommandKey(u32 command);
 /// Takes effect at once, also for the player of a running level.
 void SetCommandKey(u32 command, u32 key);
 
-/// Restores the data's keys, and its first layout of the gamepad.
+/// Restores the data's keys.
 void ResetCommandKeys();
 
 /// Call it after gControlChoice has changed.
