@@ -1,6 +1,5 @@
 #include "frontend/frontend.h"
 
-#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/startup/command_line.h"
@@ -232,19 +231,12 @@ static bool PressStart()
     return true;
 }
 
-static bool PrintLegalText()
-{
-    const char16_t *text = FindText(HashName(Names::kPlatformTexts), HashName(Names::kLegalText));
-    return !text || ConsolePrintLine(text);
-}
-
 void StartFrontEnd()
 {
     sFrontEnd = {};
     sHasGraphicsCard = !GraphicsDevice::IsSoftware();
     RegisterBoolVariable(u"FrontEnd.HasGraphicsCard", &sHasGraphicsCard)->mReadOnly = true;
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
-    RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterMenuCommands();
     RegisterMenuCamera();
     RegisterDisplayOptionCommands();

@@ -3,11 +3,13 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/sounds/music_cues.h"
+#include "frontend/screens/menu_commands.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/draw_overrides.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
+#include <algorithm>
 #include <cstring>
 #include <iterator>
 #include <string>
@@ -221,10 +223,23 @@ TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 
     return text;
 }
 
+static std::vector<BlueprintAttributeData> sHeadings; // of all pages so far
+
 TextElement &AddHeading(GUIObject &parent, const char *key, f32 line)
 {
+    const NameHash page = parent.GetRootPage()->GetNameHash();
+    if (std::ranges::find(sHeadings, page, &BlueprintAttributeData::mName) == sHeadings.end())
+    {
+        sHeadings.push_back(BlueprintAttributeData::Hash(page, HashName(key)));
+    }
     AddLine(parent, Look::kMargin, line, kMenuWidth).mTextureRect = {{0.5f, 0}, {1, 1}};
     return AddText(parent, MakePlace(Look::kMargin - 3, line - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
+}
+
+void AddMenuHeadings(DataSet &data)
+{
+    data.AddBlueprint(kMenuHeadings, {HashName(kMenuHeadings), 0, sHeadings});
+    sHeadings.clear();
 }
 
 void AddFortPicture(GUIObject &parent)

@@ -9,6 +9,7 @@
 #include "flow/campaign_menu.h"
 #include "flow/restarts.h"
 #include "frontend/match/page_names.h"
+#include "frontend/screens/menu_commands.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
@@ -1058,6 +1059,13 @@ static constexpr TextRow kPlatformTexts[] = {
       u"Este juego es una obra de ficción. Sus personajes, lugares y sucesos son inventados, y cualquier parecido con "
       u"la realidad es casual.\n\nAlgunas personas sufren ataques ante luces o patrones intermitentes. Si te encuentras "
       u"mal al jugar, para de inmediato y consulta a un médico."}},
+
+    {kEndText,
+     {u"Thank you for playing.",
+      u"Merci d’avoir joué.",
+      u"Grazie per aver giocato.",
+      u"Danke fürs Spielen.",
+      u"Gracias por jugar."}},
 
     // Keys that are missing here have their English name (gui/draw2d/button_signs.cpp).
     {"KEY_HOLD", {u"Hold", u"Maintenir", u"Tieni premuto", u"Halten", u"Mantener"}},

@@ -30,6 +30,7 @@ struct BoardView
     bool mIsFriendsOnly = false;  // console variable
     bool mIsOwnMissing = false;   // the player looked for himself but isn't on the board
     i32 mSelection = 0;           // console variable: the selected row of the page
+    bool mShowsDebug = false;     // console variable, for pages
     u32 mFirst = 0;               // first row of the board on the page
     u32 mCount = 0;               // rows on the board
     bool mIsRead = false;
@@ -352,6 +353,7 @@ void RegisterLeaderboardCommands()
     RegisterCommand(PAGE("Scope"),
                     [] { return PrintMenuText(sView.mIsFriendsOnly ? "Boards.Friends" : "Boards.All"); });
     RegisterCommand(PAGE("TurnPage"), RunAction<TurnPage>);
+    RegisterBoolVariable(BOARDS("SinglePlayer.ShowDebug"), &sView.mShowsDebug);
 #undef BOARDS
 #undef PAGE
 }

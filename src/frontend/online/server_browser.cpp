@@ -422,6 +422,10 @@ void RegisterServerBrowser()
     RegisterCommand(BROWSE("DeInit"), RunAction<CloseBrowser>);
     RegisterCommand(BROWSE("Refresh"), RunAction<Refresh>);
     RegisterCommand(BROWSE("CanRefresh"), Answer<[] { return !IsSearching(); }>);
+    RegisterCommand(
+        BROWSE("DoListAction"),
+        [] { return true; },
+        "Show the page of the game's host, if the online service has pages of players.");
     RegisterCommand(BROWSE("CancelRefresh"), RunAction<[] { GetLobby().CancelSearch(); }>);
     RegisterCommand(BROWSE("IsRefreshing"), Answer<IsSearching>);
     RegisterCommand(BROWSE("NoResults"),

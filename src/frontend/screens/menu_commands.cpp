@@ -2,9 +2,17 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/text/name_hash.h"
 #include "core/window/main_window.h"
 #include "frontend/screens/menu_camera.h"
 #include "frontend/screens/player_options.h"
+#include "gui/core/message_box.h"
+#include "gui/core/message_box_page.h"
+#include "gui/core/open_pages.h"
+#include "play/selected_level.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 
 namespace Kovra
 {
@@ -36,6 +44,25 @@ static bool SetBackToMenu(i32 menu, bool noArgument)
     return true;
 }
 
+/// Prints the heading of the current page, which stays that of the page below a message box.
+static bool PrintHeading(i32, bool)
+{
+    const u32 current = GetCurrentMenuPageName();
+    const u32 page = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
+    const Blueprint *headings = FindBlueprint(HashName(kMenuHeadings), HashName(kMenuHeadings));
+    const NameHash key = GetBlueprintInt(headings, page, 0);
+    const bool isOnline = page == HashName(Names::kCoopMenuPage) || page == HashName(Names::kMatchMenuPage);
+    const char16_t *text = isOnline ? FindText(HashName(kNetworkTexts), key) : nullptr;
+    text = text ? text : FindText(HashName(Names::kMenuTexts), key);
+    return !text || ConsolePrintLine(text);
+}
+
+static bool PrintPlatformText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kPlatformTexts), HashName(key));
+    return !text || ConsolePrintLine(text);
+}
+
 static bool LeaveOptions(const char *way, bool noArgument)
 {
     SavePlayerOptions();
@@ -49,6 +76,11 @@ void RegisterMenuCommands()
     sBackToMenu = 0;
     RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
+    RegisterUnsignedCommand(u"FrontEnd.GetMenuHeader", PrintHeading);
+    RegisterCommand(u"FrontEnd.PopulateLegalText", [] { return PrintPlatformText(Names::kLegalText); });
+    RegisterCommand(u"FrontEnd.PopulateEndslateText", [] { return PrintPlatformText(kEndText); });
+    RegisterCommand(
+        u"FrontEnd.DLC.OpenStore", [] { return true; }, "Open the page of the store, if the game comes from one.");
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
     RegisterUnsignedCommand(u"Frontend.Options.GetVersionString",
                             [](i32, bool noArgument) { return !noArgument && ConsolePrint(u"%s", kProductVersion); });
