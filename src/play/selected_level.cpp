@@ -21,6 +21,12 @@ void SelectLevel(const char *path)
     ApplyGameModeFlags();
 }
 
+bool IsTutorialSelected()
+{
+    const LevelEntry *level = FindLevelEntry(GetCurrentLevelName());
+    return level && IsLevelTutorial(*level);
+}
+
 void SetCurrentLevelPath(const char *path)
 {
     while (*path == '/' || *path == '\\')

@@ -8,6 +8,9 @@ namespace Kovra
 /// characters. Main thread, like all functions here.
 void SelectLevel(const char *path);
 
+/// Returns whether the level is there to teach the game. Levels of content packs may be.
+bool IsTutorialSelected();
+
 /// Sets only the path, for menus in which the player is still choosing.
 void SetCurrentLevelPath(const char *path);
 

@@ -16,6 +16,7 @@
 #include "gui/elements/image_element.h"
 #include "gui/elements/text_element.h"
 #include "play/game_settings.h"
+#include "play/selected_level.h"
 #include "render/core/view.h"
 #include "saves/profile/player_profile.h"
 
@@ -190,7 +191,8 @@ static void DrawMarker(const CustomElement &element, const Marker &marker, Drawn
 bool DrawObjectiveMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
-    const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing();
+    const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing() ||
+                          IsTutorialSelected();
     if (!element || !isWanted || !MayShowPlaces())
     {
         return true;

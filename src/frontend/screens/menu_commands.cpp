@@ -84,6 +84,7 @@ void RegisterMenuCommands()
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
     RegisterUnsignedCommand(u"Frontend.Options.GetVersionString",
                             [](i32, bool noArgument) { return !noArgument && ConsolePrint(u"%s", kProductVersion); });
+    RegisterCommand(u"Frontend.IsCurrentMissionTutorial", [] { return ConsolePrint(u"%d", IsTutorialSelected()); });
     for (MenuSwitch &menuSwitch : sSwitches)
     {
         menuSwitch.mIsOn = false;

@@ -142,6 +142,11 @@ NameHash GetLevelBriefingDialogue(const LevelEntry &level)
     return GetBlueprintInt(FindLevelBlueprint(level), HashName("dialogue"), 0);
 }
 
+bool IsLevelTutorial(const LevelEntry &level)
+{
+    return GetBlueprintBool(FindLevelBlueprint(level), HashName("tutorial"), false);
+}
+
 const char16_t *GetLevelChallenge(const LevelEntry &level)
 {
     return FindTextByBlueprintAttribute(FindLevelBlueprint(level), HashName("challenge"));

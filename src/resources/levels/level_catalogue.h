@@ -9,6 +9,7 @@
 //     description, briefing    hash    keys of texts
 //     dialogue       hash    event of the briefing as it is spoken
 //     challenge      hash    key of a text: what of it can be played alone; without one, nothing
+//     tutorial       bool    teaches the game: players always see where to go
 //
 // Levels that aren't listed can still be played by their path.
 //
@@ -57,6 +58,7 @@ const char16_t *GetLevelDescription(const LevelEntry &level);
 /// Returns the briefing for players about to start the level.
 const char16_t *GetLevelBriefing(const LevelEntry &level);
 NameHash GetLevelBriefingDialogue(const LevelEntry &level);
+bool IsLevelTutorial(const LevelEntry &level);
 /// Returns the text that describes the level's challenge, or null if it has none.
 const char16_t *GetLevelChallenge(const LevelEntry &level);
 /// Returns the key of the challenge's briefing, both text and dialogue. 0 if there is no challenge.
