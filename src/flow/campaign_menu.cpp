@@ -134,6 +134,7 @@ static bool PrintContinuedMission()
 static bool BeginCampaign()
 {
     SelectMission(kNoMission);
+    gIsPrologue = true;
     return LeadToNewGame();
 }
 

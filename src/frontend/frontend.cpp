@@ -44,6 +44,7 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
+#include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "saves/profile/cloud_file.h"
@@ -215,6 +216,7 @@ void EnterFrontEnd()
 {
     RequestFeSubState(FeStart);
     SetTimeScale(1);
+    gIsPrologue = false;
 }
 
 void LeaveFrontEnd()

@@ -9,10 +9,13 @@
 
 namespace Kovra
 {
+bool gIsPrologue;
+
 static char sPath[96];
 
 void SelectLevel(const char *path)
 {
+    gIsPrologue = false;
     SetCurrentLevelPath(path);
     if (FindLevelIndex(GetCurrentLevelName(), LevelList::Solo) >= 0)
     {

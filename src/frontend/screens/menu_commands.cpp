@@ -28,7 +28,6 @@ struct MenuSwitch
 // Switches for conditions of pages.
 static MenuSwitch sSwitches[] = {
     {u"Frontend.Dravik2.IsDemo", false},
-    {u"Frontend.Dravik2.IsPrologue", false},
     {u"Frontend.Dravik2.NewDLCMapInstalled", false},
     {u"Dravik2.Render.IsStandardDef", false},
 };
@@ -74,6 +73,7 @@ void RegisterMenuCommands()
 {
     constexpr i32 kMostMenus = 0x7FFFFFFF;
     sBackToMenu = 0;
+    RegisterBoolVariable(u"Frontend.Dravik2.IsPrologue", &gIsPrologue);
     RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterUnsignedCommand(u"FrontEnd.GetMenuHeader", PrintHeading);

@@ -177,7 +177,7 @@ bool IsPauseKeyPressed()
 void RequestPauseMenu()
 {
     // Without the pause page nothing could end the pause. After the player's death there is nothing to continue.
-    if (GetLevelState() == LevelState::Play && FindMenuPage(GetLevelPage(kPagePause)) &&
+    if (GetLevelState() == LevelState::Play && !gIsPrologue && FindMenuPage(GetLevelPage(kPagePause)) &&
         !IsMenuPageListedOpen(HashName(Names::kGameOverPage)))
     {
         SetLocalPauseRequest(true);
