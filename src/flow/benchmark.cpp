@@ -113,8 +113,7 @@ void UpdateBenchmarkFrame()
     {
         CountFrame(sBenchmark.mResult, gFrameTimer.mFrameTime);
     }
-    const bool hasFadedOut = IsScreenFadeActive() && IsScreenFadeSettled();
-    if (hasFadedOut || (isWarm && IsInputButtonDown(kKeyboardMouse, kKeyEscape)))
+    if (HasLastScreenFadeEnded() || (isWarm && IsInputButtonDown(kKeyboardMouse, kKeyEscape)))
     {
         FinishBenchmark();
     }

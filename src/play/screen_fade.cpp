@@ -18,16 +18,17 @@ struct Fade
     f32 mAlpha = 0;  // at its strongest, 0 to 255
     bool mStopsWhilePaused = false;
     void (*mAtEnd)() = nullptr;
+    bool mIsLast = false;
 };
 
 Fade sFade;
 }
 
-void StartScreenFade(FadeMode mode, f32 seconds, u32 colour, bool stopsWhilePaused, void (*atEnd)())
+void StartScreenFade(FadeMode mode, f32 seconds, u32 colour, bool stopsWhilePaused, void (*atEnd)(), bool isLast)
 {
     const f32 alpha = static_cast<f32>(colour >> kAlphaShift);
     const u32 firstColour = mode == FadeMode::ToColour ? colour & kColourBits : colour;
-    sFade = {mode, seconds, seconds, firstColour, alpha, stopsWhilePaused, atEnd};
+    sFade = {mode, seconds, seconds, firstColour, alpha, stopsWhilePaused, atEnd, isLast};
 }
 
 void StopScreenFade()
@@ -43,6 +44,11 @@ bool IsScreenFadeActive()
 bool IsScreenFadeSettled()
 {
     return sFade.mMode == FadeMode::None || (sFade.mMode == FadeMode::ToColour && sFade.mLeft <= 0);
+}
+
+bool HasLastScreenFadeEnded()
+{
+    return sFade.mMode == FadeMode::ToColour && sFade.mLeft <= 0 && sFade.mIsLast;
 }
 
 bool ScreenFadeAllowsMenus()

@@ -110,7 +110,12 @@ void FadeScreenEvent::Trigger()
         return; // it is over
     }
     mHasFaded = true;
-    StartScreenFade(isFromColour ? FadeMode::FromColour : FadeMode::ToColour, left, PackColour(mColour), true);
+    StartScreenFade(isFromColour ? FadeMode::FromColour : FadeMode::ToColour,
+                    left,
+                    PackColour(mColour),
+                    true,
+                    nullptr,
+                    !(mFadeFlags & LeadsOn));
 }
 
 void FadeScreenEvent::Stop()

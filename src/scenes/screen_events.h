@@ -60,6 +60,7 @@ public:
     {
         FromColour = 1, // else to it
         EndsWithScene = 2,
+        LeadsOn = 4, // to another part of the scene: a benchmark doesn't end with it
     };
 
     using EventOfKind::EventOfKind;
