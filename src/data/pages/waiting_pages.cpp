@@ -144,8 +144,11 @@ static void AddBriefingPage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, SCREEN("OnUpdate"));
     Group &body = page.GetBody();
     AddNight(body);
-    AddText(body, MakePlace(Look::kMargin - 3, kTop - 20, 500, 80), nullptr, Look::kHeadingSize, Look::kBright)
-        .SetName("Loadout.Mission");
+    // A long title grows upwards.
+    TextElement &title =
+        AddText(body, MakePlace(Look::kMargin - 3, kTop - 90, 500, 144), nullptr, Look::kHeadingSize, Look::kBright);
+    title.SetName("Loadout.Mission");
+    title.mTextFlags = (title.mTextFlags & ~u32(kTextMiddle)) | kTextBottom;
     AddOrnament(body, {Look::kMargin + 160, kTop + 74}, 320);
     TextElement &briefing =
         AddText(body, MakePlace(Look::kMargin, kTop + 98, 500, 250), nullptr, Look::kBodySize, Look::kBright);
