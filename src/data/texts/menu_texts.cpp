@@ -76,7 +76,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Challenge.Mission", {u"Mission", u"Mission", u"Missione", u"Mission", u"Misión"}},
     {"Challenge.Mission.Note", {u"The mission it comes from.", u"Où l’on joue.", u"Dove si gioca.", u"Wo gespielt wird.", u"Dónde se juega."}},
     {"Challenge.Kind", {u"Task", u"Épreuve", u"Prova", u"Aufgabe", u"Prueba"}},
-    {"Challenge.Kind.Note", {u"Just the last fight, from its start. Your campaign isn’t affected.", u"Le dernier combat seul, depuis son début. Votre campagne reste telle quelle.", u"Solo l’ultimo combattimento, dall’inizio. La tua campagna resta com’è.", u"Nur der letzte Kampf, von Anfang an. Deine Kampagne bleibt, wie sie ist.", u"Solo el último combate, desde su comienzo. Tu campaña queda como está."}},
+    {"Challenge.Kind.Note", {u"Played on its own. Your campaign isn’t affected.", u"Se joue à part. Votre campagne reste telle quelle.", u"Si gioca a parte. La tua campagna resta com’è.", u"Wird für sich gespielt. Deine Kampagne bleibt, wie sie ist.", u"Se juega aparte. Tu campaña queda como está."}},
     {"Challenge.Hold", {u"Hold out", u"Tenir bon", u"Resistere", u"Standhalten", u"Resistir"}},
     {"Challenge.Pack", {u"Extra mission", u"Mission en plus", u"Missione extra", u"Zusatzmission", u"Misión extra"}},
     {"Challenge.Hold.Briefing",
