@@ -1,5 +1,6 @@
 #include "render/core/renderer.h"
 
+#include "core/console/print.h"
 #include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/window/main_window.h"
@@ -124,6 +125,14 @@ void InitRenderer()
     RegisterRenderFeatures();
     RegisterScreenshotCommand();
     RegisterGraphicsOptionVariables();
+    if (GetStartupOptions().mNoStereo)
+    {
+        ConsolePrintLine(u"Found Disable 3D parameter.");
+    }
+    if (HasCommandLineSwitch("-RV6xx")) // for a driver that two equal materials on one surface crashed
+    {
+        ConsolePrintLine(u"Found RV6xx Driver crash workaround parameter.");
+    }
     if (!GraphicsDevice::Start(sValidate || HasCommandLineSwitch("-validate"), GetWindowHandle()))
     {
         ReportRenderInitFailure(0);
