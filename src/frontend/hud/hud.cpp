@@ -4,6 +4,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "frontend/hud/awareness_ring.h"
 #include "frontend/hud/death.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
@@ -91,6 +92,7 @@ static void DestroyPlayerHUD()
             owner->mHud = nullptr;
         }
         sHUD.reset();
+        ClearAwarenessRing();
         ResetWeaponWheel();
         ResetSupplies();
         UpdateMap(false);
@@ -371,6 +373,7 @@ void StartHUD()
     StartObjectivePanel();
     StartMap();
     StartHUDEffects();
+    StartAwarenessRing();
     gCharacterHooks.mShowHit = ShowHit;
     gCharacterHooks.mShowNearMiss = ShowNearMiss;
     gShowKill = ShowKill;
