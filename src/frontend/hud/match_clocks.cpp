@@ -7,7 +7,9 @@
 #include "frontend/online/page_commands.h"
 #include "game/characters/character_types.h"
 #include "game/match/match.h"
+#include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
+#include "gui/elements/row_content.h"
 #include "play/game_settings.h"
 #include "play/selected_level.h"
 #include "resources/data_names.h"
@@ -26,11 +28,21 @@ static bool PrintSuddenDeathClock()
     return gGameSettings.mMatchTimeLimit == 0 || ConsolePrint(u"00:%02u", static_cast<u32>(left));
 }
 
+/// Prints who is ahead: in blue if that is the player's own team, in red if he is behind.
 static bool PrintSuddenDeathText()
 {
     constexpr const char *kTexts[] = {"Match.FirstTeamAhead", "Match.SecondTeamAhead", "Match.Tie"};
+    constexpr Vector4 kTie = {0.859f, 0.729f, 0.569f, 1}, kAhead = {0.627f, 0.741f, 1, 1},
+                      kBehind = {0.824f, 0.235f, 0, 1};
     const i32 ahead = ComputeTeamResult();
-    return PrintMenuText(kTexts[ahead == kNoTeam ? 2 : ahead]);
+    const char *text = kTexts[ahead == kNoTeam ? 2 : ahead];
+    const bool isOwn = ahead == GetPlayerTeam(GetLocalPlayerEntityId());
+    return ApplyTextSourceToTarget({.mText = GetMenuText(text),
+                                    .mColour = ahead == kNoTeam ? kTie
+                                               : isOwn          ? kAhead
+                                                                : kBehind,
+                                    .mHasColour = true}) ||
+           PrintMenuText(text);
 }
 
 /// Prints what players must know about this level's sudden death.
