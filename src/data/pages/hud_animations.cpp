@@ -87,6 +87,9 @@ void AddHUDAnimations(DataSet &data)
     using namespace HUDLook;
     using Type = GUIPropertyType;
     const GUIAnimation fade = MakeFade();
+    GUIAnimation flash =
+        MakeAnimation(Type::Alpha, kOneNumber, {{0, 1}, {0.25f, 0.15f}, {0.5f, 1}, {0.75f, 0.15f}, {1, 1}});
+    AddAction(flash, kEventInitialise, kActionPlay); // and again whenever its condition becomes true
     const GUIAnimation global = Follow("DV2.HUD.GlobalAlpha", MakeAnimation(Type::Alpha, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation health =
         Follow("DV2.HUD.RemainingHealth", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
@@ -127,6 +130,7 @@ void AddHUDAnimations(DataSet &data)
         Follow("DV2.HUD.ResuscitationProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
     const NamedAnimation animations[] = {{kFade, &fade},
+                                         {kFlash, &flash},
                                          {kGlobalFade, &global},
                                          {kHealthWidth, &health},
                                          {kBreathWidth, &breath},

@@ -34,6 +34,7 @@ inline constexpr char kThings[] = "\\HUD\\Things\\";   // weapons and items: fro
 
 // Animations
 inline constexpr char kFade[] = "HUDFade";               // for elements that appear and disappear
+inline constexpr char kFlash[] = "HUDFlash";             // twice, when a condition becomes true
 inline constexpr char kGlobalFade[] = "HUDGlobalFade";   // for the whole HUD, when the level begins
 inline constexpr char kHealthWidth[] = "HUDHealthWidth"; // width of a full bar
 inline constexpr char kBreathWidth[] = "HUDBreathWidth";

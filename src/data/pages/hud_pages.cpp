@@ -46,6 +46,17 @@ static void ColourUpTo(GUIObject &object, const char *variable, const char *valu
     property->mConditions.mConditions.GrowAndAppend(std::move(condition));
 }
 
+/// Makes the object flash whenever the variable becomes true.
+static void FlashWhen(GUIObject &object, const char *variable)
+{
+    GUICondition hasChanged;
+    hasChanged.mVariable.SetBindingName(variable);
+    hasChanged.mCompareText.AssignText("1");
+    Animate(object, kFlash);
+    object.mAnimationRefs[object.mAnimationRefs.GetCount() - 1].mConditions.mConditions.GrowAndAppend(
+        std::move(hasChanged));
+}
+
 static void AddDarkRim(TextElement &text)
 {
     TextStyle &style = text.GetOrCreateStyle();
@@ -676,7 +687,9 @@ static void AddModeNews(GUIObject &parent)
     }
     Group &tags = AddGroup(parent, "Tags");
     ShowWhenAnswered(tags, "DV2.HUD.HasTags", nullptr, "1");
-    AddSign(tags, MakePlace(kLeft + 24, 560, 90, 40), "DV2.HUD.RenderTagHarvestHandScore", 0.9f, Look::kAccent);
+    constexpr Rect kCount = MakePlace(kLeft + 24, 560, 90, 40);
+    FlashWhen(AddSign(tags, kCount, "DV2.HUD.RenderTagHarvestHandScore", 0.9f, Look::kAccent),
+              "DV2.HUD.TagHarvestHandScoreChanged");
     AddSign(tags, MakePlace(kLeft + 96, 566, 300, 30), nullptr, 0.56f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Tag.InHand"));
 }
