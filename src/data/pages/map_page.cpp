@@ -26,6 +26,8 @@ void AddLevelMap(GUIObject &parent, const Rect &place, const char *command)
     name.mGlow = true;
     name.mGlowSoftness = {0.05f, 0.48f};
     name.mGlowColour = {0, 0, 0, 1};
+    AddImage(map, MakePlace(0, 0, 22, 22), HUDLook::kSoft, HUDLook::kPlaceSign);
+    AddImage(map, MakePlace(0, 0, 22, 22), HUDLook::kEmber, HUDLook::kPlaceSign);
 }
 
 /// Adds one line for each state, of which one is visible.

@@ -9,10 +9,12 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
+#include "frontend/match/mode_notices.h"
 #include "frontend/screens/level_pages.h"
 #include "frontend/screens/loading_page.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/match/teams.h"
 #include "game/moves/player/player_object.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
@@ -178,8 +180,8 @@ void ZoomMapAt(const Vector3 &place, f32 inwards)
     }
 }
 
-// Drawing. The element's children are the pictures: map, player, place, next place, friend, marked enemy, and the text
-// for place names.
+// Drawing. The element's children are the pictures: map, player, place, next place, friend, marked enemy, the text for
+// place names, the own flag, the opponents' flag.
 
 namespace
 {
@@ -192,6 +194,8 @@ enum Stamp : u32
     Friend,
     MarkedEnemy,
     PlaceName,
+    OwnFlag,
+    OtherFlag,
 };
 }
 
@@ -300,6 +304,18 @@ static void DrawPeople(const CustomElement &element, const HUDCharacter &player)
     DrawIcon(element, Player, player.mPosition.x, player.mPosition.z, GetHeading(player.mFacing));
 }
 
+static void DrawFlags(const CustomElement &element)
+{
+    const i32 ownTeam = GetPlayerTeam(GetLocalPlayerEntityId());
+    for (u32 team = 0; team < kMatchTeams; ++team)
+    {
+        if (const Vector3 *place = FindFlagPlace(team))
+        {
+            DrawIcon(element, static_cast<i32>(team) == ownTeam ? OwnFlag : OtherFlag, place->x, place->z, 0);
+        }
+    }
+}
+
 static bool DrawMap()
 {
     const CustomElement *element = GetCurrentCustomElement();
@@ -314,6 +330,7 @@ static bool DrawMap()
     {
         DrawPeople(*element, hud->GetCharacter());
     }
+    DrawFlags(*element);
     return true;
 }
 
@@ -477,6 +494,16 @@ static bool DoNothing()
     return true;
 }
 
+/// Shows the whole level if another page has opened the map.
+static bool UpdateMapPage()
+{
+    if (!sView)
+    {
+        sView = MakeMapView();
+    }
+    return true;
+}
+
 static bool CloseMap()
 {
     sView.reset();
@@ -488,7 +515,7 @@ void StartMap()
     using enum ObjectiveState;
     sView.reset();
     RegisterObjectiveFunctions();
-    RegisterCommand(u"Frontend.MapAndObjectives.OnUpdate", DoNothing);
+    RegisterCommand(u"Frontend.MapAndObjectives.OnUpdate", UpdateMapPage);
     RegisterCommand(u"Frontend.MapAndObjectives.OnDeInit", CloseMap);
     RegisterCommand(u"Frontend.MapAndObjectives.RenderMap", DrawMap);
     RegisterUnsignedCommand(u"Frontend.MapAndObjectives.CanRenderReadyObjective", PrintIsInState<Ready>);

@@ -385,6 +385,11 @@ void UpdateModeNotices()
     }
 }
 
+const Vector3 *FindFlagPlace(u32 team)
+{
+    return HasFlags() && sView.mFlags[team].IsKnown() ? &sView.mFlags[team].mPlace : nullptr;
+}
+
 void ResetModeNotices()
 {
     sView = {};

@@ -6,7 +6,7 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "core/maths/vector.h"
 
 namespace Kovra
 {
@@ -19,6 +19,8 @@ void ResetModeNotices();
 bool GetModeTimeLeft(f32 &outSeconds);
 /// Returns what this machine's player should do or know meanwhile: key of a text, or null.
 const char *GetModeOrder();
+/// Returns where a team's flag is, whoever has it. Returns null if that isn't known, or if the mode has no flags.
+const Vector3 *FindFlagPlace(u32 team);
 /// Call each frame of a match.
 void UpdateModeNotices();
 }
