@@ -804,8 +804,8 @@ static void AddMainPage(DataSet &data)
     PageBuilder page(Names::kHUDPage);
     SetUpHUDPage(page, 50);
     AddHarm(page.GetBody());
-    AddSupplySigns(page.GetBody());
     AddPlaceSigns(page.GetBody());
+    AddSupplySigns(page.GetBody()); // leaves out what would cover the former
     AddTagSigns(page.GetBody());
     AddMateSigns(page.GetBody());
     AddFlagSigns(page.GetBody());

@@ -9,6 +9,7 @@
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
+#include "gui/core/menu_page.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
@@ -92,6 +93,25 @@ bool DrawnSigns::Take(const Vector2 &middle, const Vector2 &size)
         mRects[mCount++] = rect;
     }
     return isFree;
+}
+
+void DrawnSigns::TakeTexts(const GUIObject &object, const CustomElement &element)
+{
+    for (GUIObject *child : object.GetOwnChildren())
+    {
+        if (child->IsHidden() || child->IsFullyHidden() || child->GetGUIObjectType() == GUIType::Custom)
+        {
+            continue;
+        }
+        TextElement *text = AsText(child);
+        const char16_t *words = text ? text->GetShownText() : nullptr;
+        const Rect rect = words && *words ? text->GetScreenRect() : Rect();
+        if (rect.mMax.y > element.GetRect().mMin.y && rect.mMin.y < element.GetRect().mMax.y)
+        {
+            Take((rect.mMin + rect.mMax) * 0.5f, GetRectSize(rect));
+        }
+        TakeTexts(*child, element);
+    }
 }
 
 void DrawnSigns::DrawArrow(const ImageElement &arrow, const ScreenPlace &place, f32 alpha)
@@ -188,11 +208,23 @@ static void DrawMarker(const CustomElement &element, const Marker &marker, Drawn
     }
 }
 
+static DrawnSigns sDrawn;
+
+DrawnSigns &GetDrawnPlaceSigns()
+{
+    return sDrawn;
+}
+
 bool DrawObjectiveMarkers()
 {
     const CustomElement *element = GetCurrentCustomElement();
-    const bool isWanted = gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing() ||
-                          IsTutorialSelected();
+    sDrawn = {};
+    if (element)
+    {
+        sDrawn.TakeTexts(*element->GetRootPage(), *element);
+    }
+    const bool isWanted =
+        gPlayerProfile.mOptions.mShowsObjectiveMarkers || GetObjectivePanel().IsFlashing() || IsTutorialSelected();
     if (!element || !isWanted || !MayShowPlaces())
     {
         return true;
@@ -216,10 +248,9 @@ bool DrawObjectiveMarkers()
         }
     }
     std::ranges::sort(markers, markers + count, {}, &Marker::mMetres);
-    DrawnSigns drawn;
     for (u32 i = 0; i < count; ++i)
     {
-        DrawMarker(*element, markers[i], drawn);
+        DrawMarker(*element, markers[i], sDrawn);
     }
     return true;
 }

@@ -27,6 +27,8 @@ class DrawnSigns
 public:
     /// Returns false if something is there already.
     bool Take(const Vector2 &middle, const Vector2 &size);
+    /// Keeps signs off the texts that the object shows in the element's area.
+    void TakeTexts(const GUIObject &object, const CustomElement &element);
     /// Draws nothing if something is there already, or another arrow points in nearly the same direction.
     void DrawArrow(const ImageElement &arrow, const ScreenPlace &place, f32 alpha);
     /// child: index of the element's child that shows the text. name: may be null.
@@ -34,7 +36,7 @@ public:
                       const char16_t *name = nullptr);
 
 private:
-    static constexpr u32 kMost = 32;
+    static constexpr u32 kMost = 64;
 
     Rect mRects[kMost];
     f32 mAngles[kMost]; // of the arrows
@@ -44,4 +46,6 @@ private:
 /// Command of a custom element: draws signs at the places of objectives. Its children are the pictures: of a sign while
 /// the objectives are shown, and otherwise; the arrow; the distance; then those of markers of the kinds 1 and so on.
 bool DrawObjectiveMarkers();
+/// What that command has drawn in this frame, and the texts around it.
+DrawnSigns &GetDrawnPlaceSigns();
 }

@@ -289,7 +289,7 @@ static void DrawSupply(const ImageElement &sign, const Vector3 &position, f32 di
 {
     constexpr f32 kAbove = 0.45f; // metres
     const ScreenPlace place = FindSignPlace(*GetCurrentCustomElement(), position + kWorldUp * kAbove);
-    if (place.mIsSeen)
+    if (place.mIsSeen && GetDrawnPlaceSigns().Take(place.mPoint, GetRectSize(sign.GetRect())))
     {
         DrawPlaceSign(sign, place.mPoint, 0, gHUD.mGlobalAlpha * GetSupplyAlpha(distance));
     }
