@@ -379,7 +379,7 @@ void SpawnController::CountSpawned(EntityId object)
     if (Actor *linked = FindActor(mLinkedActor))
     {
         linked->mFlags.mIsSpawnerReady = false;
-        linked->mFlags.mIsSpawnerFull |= IsSpent();
+        linked->mFlags.mIsSpawnerFull |= mSpawnedTotal >= GetLimits().mMaxToSpawn; // at once if there is no limit
     }
     if (mSpawnedTotal <= SpawnerEvent::kLastCount)
     {
