@@ -138,6 +138,8 @@ public:
 
     /// animTemplate: -1 ends the animation. A point whose x is 1e30 stands for where the animation will lead the agent.
     void RequestAiAnimation(i32 animTemplate, bool flag, const Vector3 &point, const Quaternion &orientation);
+    /// Ends this animation if it plays or is about to begin.
+    void EndAiAnimation(i32 animTemplate);
     const AiAnimation &GetAnimation() const { return mAnimation; }
     /// Seconds left of its animation. Returns 0 if there is none.
     f32 GetAnimationTimeLeft() const;

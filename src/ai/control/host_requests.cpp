@@ -150,6 +150,15 @@ void AiController::RequestAiAnimation(i32 animTemplate, bool flag, const Vector3
     mAnimationRequest = animTemplate == -1 ? AnimationRequest::Clear : AnimationRequest::Play;
 }
 
+void AiController::EndAiAnimation(i32 animTemplate)
+{
+    const bool isWaiting = mAnimationRequest == AnimationRequest::Play;
+    if ((isWaiting ? mWantedAnimation : mAnimation).mTemplate == animTemplate)
+    {
+        RequestAiAnimation(-1, false, {}, {});
+    }
+}
+
 void AiController::AfterThink()
 {
     if (mAnimationRequest != AnimationRequest::None)

@@ -51,9 +51,9 @@ protected:
     }
     void EndAnimation()
     {
-        if (mAnimation != -1 && GetController().GetAnimation().mTemplate == mAnimation)
+        if (mAnimation != -1)
         {
-            GetController().RequestAiAnimation(-1, false, {}, {});
+            GetController().EndAiAnimation(mAnimation);
         }
         mAnimation = -1;
     }
@@ -117,7 +117,7 @@ struct PlayAnimationAction final : NodeWithFields<ActionNode, 1044, 1>
     }
 
     NodeParameter mWaits{MakeBoolValue(true)};
-    NodeParameter mEndsEarly{MakeBoolValue(false)};
+    NodeParameter mEndsEarly{MakeBoolValue(false)}; // if it doesn't wait: the animation goes on after the node
     i32 mAnimation = -1;
 };
 
