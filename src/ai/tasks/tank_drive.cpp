@@ -3,7 +3,7 @@
 #include "ai/control/vehicle_controller.h"
 #include "ai/guidance/guidance_entities.h"
 #include "core/maths/scalar.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -16,7 +16,7 @@ namespace Kovra
 void TankDriveTask::TransferState(RecordFields &state) const
 {
     VehicleDriveTask::TransferState(state);
-    state(mTurns, mTurnRate);
+    state(mTurns, mTurnRate, mHelpsSecondGun);
 }
 
 /// Also stops where the next spline begins at an angle, to turn on the spot.
@@ -30,19 +30,28 @@ bool TankDriveTask::EndsThere(const GuidanceSpline &way) const
     return isBent || VehicleDriveTask::EndsThere(way);
 }
 
-/// Finds the gun's target, as long as the crew knows of it.
-bool TankDriveTask::FindFoe(Vector3 &outPlace) const
+/// Finds whom it fights, as long as the crew knows of him: the first gun's target, or else the second's. Null if none.
+const PerceptionRecord *TankDriveTask::FindFoe() const
 {
-    const PerceptionRecord &record = static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
-    outPlace = record.mPerceivedPosition;
-    return record.mEntity != kNoEntity;
+    const auto &mind = static_cast<const VehicleAiController &>(GetController());
+    const PerceptionRecord &first = mind.GetPrimaryTargetRecord(), &second = mind.GetSecondaryTargetRecord();
+    return first.mEntity != kNoEntity ? &first : second.mEntity != kNoEntity ? &second : nullptr;
+}
+
+/// It turns to tanks that the first gun aims at, and to others only if the second gun alone has a target and the gunner
+/// doesn't see it.
+bool TankDriveTask::TurnsTo(const PerceptionRecord &foe) const
+{
+    const auto &mind = static_cast<const VehicleAiController &>(GetController());
+    return &foe == &mind.GetPrimaryTargetRecord()
+               ? foe.mClass == Tank::kClass
+               : mHelpsSecondGun && (mTurns || !mind.GetBrain().GetTargetMemory().IsInView(0, foe.mPerceivedPosition));
 }
 
 bool TankDriveTask::IsHeldUp() const
 {
-    Vector3 place;
     const bool fights = GetBlueprintBool(FindObjectBlueprint(mVehicle), VehicleAttribute::kStopsToFight, false);
-    return mVehicle.GetSpeedOnRims() == 0 || (fights && FindFoe(place));
+    return mVehicle.GetSpeedOnRims() == 0 || (fights && FindFoe());
 }
 
 void TankDriveTask::Move(const Vector3 &target, f32 step)
@@ -57,11 +66,9 @@ void TankDriveTask::Move(const Vector3 &target, f32 step)
     }
     const Vector3 ahead = mVehicle.GetOrientation().GetForward(), heading = Normalised({ahead.x, 0, ahead.z});
     const Vector3 right = Cross3(kWorldDown, heading), here = mVehicle.GetPosition();
-    Vector3 place = target, foe;
-    const auto *record = &static_cast<VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
-    const bool facesFoe = mSpeed == 0 && IsHeldUp() && FindFoe(foe) && FindVehicle(record->mEntity);
-    place = facesFoe ? foe : place;
-    const Vector3 way = place - here;
+    const PerceptionRecord *foe = mSpeed == 0 && IsHeldUp() ? FindFoe() : nullptr;
+    const bool facesFoe = foe && TurnsTo(*foe);
+    const Vector3 way = (facesFoe ? foe->mPerceivedPosition : target) - here;
     const f32 angle = std::atan2(Dot3(way, right), Dot3(way, heading));
     const bool mayTurn = mVehicle.GetSpeedOnRims() > 0 && (facesFoe || !IsHeldUp());
     mTurns = mayTurn && std::fabs(angle) > (mTurns ? kEnds : kBegins);

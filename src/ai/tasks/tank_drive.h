@@ -4,8 +4,10 @@
 
 namespace Kovra
 {
+struct PerceptionRecord;
+
 /// Drives a tank, on the same splines as other vehicles. Where two of them meet at an angle it stops and turns on the
-/// spot. It stands still to shoot, and turns its front to enemy vehicles.
+/// spot. It stands still to shoot, and turns its front to enemy tanks.
 class TankDriveTask final : public VehicleDriveTask
 {
 public:
@@ -13,13 +15,17 @@ public:
 
     void TransferState(RecordFields &state) const override;
 
+    /// Turns its front to what the second gun can't reach, while the first one has no target.
+    bool mHelpsSecondGun = true;
+
 protected:
     void Move(const Vector3 &target, f32 step) override;
     bool EndsThere(const GuidanceSpline &way) const override;
     bool IsHeldUp() const override;
 
 private:
-    bool FindFoe(Vector3 &outPlace) const;
+    const PerceptionRecord *FindFoe() const;
+    bool TurnsTo(const PerceptionRecord &foe) const;
 
     bool mTurns = false; // on the spot
     f32 mTurnRate = 0;   // radians a second, to the right

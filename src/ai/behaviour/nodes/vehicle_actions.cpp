@@ -4,8 +4,8 @@
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/control/vehicle_controller.h"
-#include "ai/tasks/task_families.h"
-#include "game/objects/vehicles/vehicle.h"
+#include "ai/tasks/tank_drive.h"
+#include "game/objects/vehicles/tank.h"
 
 namespace Kovra
 {
@@ -14,9 +14,9 @@ namespace
 struct VehicleMoveAction final : NodeWithFields<ActionNode, 1018, 1>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mAttacksTanks); }
+    void TransferFields(NodeFields &fields, u32 version) const override { fields.If(version > 0, mHelpsSecondGun); }
 
-    bool mAttacksTanks = true; // unused: tanks turn to face any vehicle that they fight
+    bool mHelpsSecondGun = true; // of tanks
 };
 
 /// Never ends by itself.
@@ -29,8 +29,13 @@ public:
     {
         StartTask(*this);
         FreeChildTasks(*this);
-        return FindVehicle(GetController().GetHost().GetEntityId()) &&
-               AddChildTask(*this, VehicleAiController::kDriveTask, nullptr, true);
+        const Vehicle *vehicle = FindVehicle(GetController().GetHost().GetEntityId());
+        BehaviourTask *drive = vehicle ? AddChildTask(*this, VehicleAiController::kDriveTask, nullptr, true) : nullptr;
+        if (const auto *node = GetNode<VehicleMoveAction>(); node && drive && vehicle->GetClassId() == Tank::kClass)
+        {
+            static_cast<TankDriveTask *>(drive)->mHelpsSecondGun = node->mHelpsSecondGun;
+        }
+        return drive != nullptr;
     }
 };
 }
