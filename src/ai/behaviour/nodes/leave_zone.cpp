@@ -2,11 +2,10 @@
 // Else it stays and watches.
 
 #include "ai/behaviour/node_types.h"
-#include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/tasks/game_support.h"
-#include "ai/tasks/task_families.h"
+#include "ai/tasks/walk_task.h"
 #include "core/maths/matrix.h"
 #include "game/characters/actor.h"
 #include "physics/collision/separating_axes.h"
@@ -24,7 +23,7 @@ namespace
 {
 using BoxOverlapAction = NodeWithFields<ActionNode, kId, 1>;
 
-class LeaveZoneTask final : public TaskWithState<ActionTask, kId>
+class LeaveZoneTask final : public TaskWithState<WalkTask, kId>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -49,20 +48,20 @@ public:
         {
             return;
         }
-        constexpr HostRequest kRun = {.mKind = 1};
-        AiController &controller = GetController();
         const Zone zone = FindZone();
-        Vector3 place;
-        if (!zone.mBody && mEndsOutside)
+        if (!zone.mBody)
         {
-            controller.RequestGait(SpeedClass::Idle);
-            EndTask(*this, true);
+            StopWalking();
+            mEndsOutside ? EndTask(*this, true) : void();
+            return;
         }
-        else if (zone.mBody && FindPlaceBeside(zone, place)) // at once: there is no time to plan a path
+        const Walk walk = UpdateWalk();
+        const bool walks = walk == Walk::Planning || walk == Walk::Walking;
+        if ((!walks || zone.Contains(mPlace)) && FindPlaceBeside(zone, mPlace))
         {
-            controller.RequestGait(SpeedClass::Sprint);
-            controller.RequestVelocity(Normalised(place - controller.GetHostPosition()), kRun);
+            WalkTo(mPlace);
         }
+        GetController().RequestGait(SpeedClass::Sprint);
     }
 
 private:
@@ -73,6 +72,11 @@ private:
         f32 mRadius = 0;
         f32 mBeside = 0; // metres from the line along which the body moves
         Vector3 mSide;   // direction from that line to the agent
+
+        bool Contains(const Vector3 &place) const
+        {
+            return __builtin_fabsf(Dot3(place - mBody->mBox.mCentre, mSide)) < mRadius;
+        }
     };
 
     Zone FindZone()
@@ -119,6 +123,7 @@ private:
         return false;
     }
 
+    Vector3 mPlace; // to which it walks
     bool mEndsOutside = false;
 };
 }
