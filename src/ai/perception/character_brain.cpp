@@ -5,6 +5,7 @@
 #include "core/streams/record_fields.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
@@ -180,8 +181,16 @@ bool CharacterPerceptionBrain::ExcludesEntity(EntityId entity) const
 
 EntityId CharacterPerceptionBrain::ResolvePlayerSlot(EntityId entity)
 {
-    const PlayerInfo *player = GetPlayerInfos().FindClassInstance(entity);
-    return player ? player->GetCharacter() : entity;
+    constexpr u32 kSlots = 2;
+    const u32 slot = entity - kFirstPlayer;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (slot < kSlots ? GetPlayerNumber(player->GetId()) == slot : player->GetId() == entity)
+        {
+            return player->GetCharacter();
+        }
+    }
+    return entity;
 }
 
 bool CharacterPerceptionBrain::LocateEntity(EntityId entity, PerceptionRecord &outRecord) const

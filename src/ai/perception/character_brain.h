@@ -59,7 +59,8 @@ public:
     // Targets that level logic wants it to look for, or to leave alone.
     bool PrefersEntity(EntityId entity) const;
     bool ExcludesEntity(EntityId entity) const;
-    /// Returns the character if `entity` is a player, as messages name him; otherwise `entity` itself.
+    /// Returns the character if `entity` is a player; otherwise `entity` itself. Levels name the first and the second
+    /// player by fixed ids, whichever ids they have.
     static EntityId ResolvePlayerSlot(EntityId entity);
     /// Fills in where an entity is, as seen from here. Returns false if it has no position.
     bool LocateEntity(EntityId entity, PerceptionRecord &outRecord) const;
