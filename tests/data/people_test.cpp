@@ -291,6 +291,7 @@ TEST(People, ContactSheets)
                                         "soldier_hit_legs_left",
                                         "soldier_hit_stumble_right",
                                         "soldier_stand_to_prone",
+                                        "soldier_leap_ahead_left",
                                         "soldier_crawl_0",
                                         "soldier_crawl_90",
                                         "soldier_aim_prone_pitch",

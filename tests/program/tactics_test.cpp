@@ -223,14 +223,13 @@ TEST_F(Tactics, NoGrenadeFallsAmongFriends)
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() != nullptr; }));
 }
 
-TEST_F(Tactics, RunsFromGrenades)
+TEST_F(Tactics, LeapsAwayFromGrenades)
 {
     PutPlayer(At(-1, 4, 0));
     Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
     ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
     AddGrenade(enemy.GetPosition() + At(0, 1.5f, 1));
     const Vector3 start = enemy.GetPosition();
-    const f32 health = enemy.GetHealth();
     f32 farthest = 0;
     for (u32 frame = 0; frame < 150 && FindGrenade(); ++frame)
     {
@@ -238,11 +237,11 @@ TEST_F(Tactics, RunsFromGrenades)
         farthest = std::max(farthest, Length3(enemy.GetPosition() - start));
         if (frame == 45)
         {
-            Show("rifleman_flees", enemy);
+            Show("rifleman_leaps", enemy);
         }
     }
-    EXPECT_GT(farthest, 5);
-    EXPECT_EQ(enemy.GetHealth(), health);
+    EXPECT_GT(farthest, 2);
+    EXPECT_GT(enemy.GetHealth(), 0);
     // And then he goes on.
     EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).GetCurrentTargetId() == GetActor().GetId(); }));
     EXPECT_EQ(mGame.TakeOutput(), "");

@@ -736,6 +736,34 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
     add("soldier_prone_to_stand", 1, {{0, prone}, {0.45f, kneeling}, {1, stand}}, false);
 }
 
+/// Leaps away from grenades. He turns on the way, lands flat, and gets up after a moment.
+static void AddLeaps(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    constexpr f32 kSeconds = 3, kMetres = 3.5f;
+    const std::vector<KeyStance> keys = {{0, GetReadyStance()},
+                                         {0.08f, GetCrouchStance()},
+                                         {0.27f, GetProneStance(), 0.6f},
+                                         {0.76f, GetProneStance()},
+                                         {0.88f, GetCrouchStance()},
+                                         {1, GetReadyStance()}};
+    for (const auto &[name, turn] : {std::pair("ahead_right", 45.0f),
+                                     std::pair("ahead_left", -45.0f),
+                                     std::pair("behind_right", 135.0f),
+                                     std::pair("behind_left", -135.0f)})
+    {
+        const f32 angle = turn * kDegree;
+        clips.push_back(MakeClip(plan,
+                                 {.mName = std::string("soldier_leap_") + name,
+                                  .mSeconds = kSeconds,
+                                  .mSpeed = Vector3{std::sin(angle), 0, std::cos(angle)} * (kMetres / kSeconds),
+                                  .mTurn = turn,
+                                  .mStance = [&](f32 time) { return FindBetween(keys, time); },
+                                  .mTravel = [](f32 time) { return SmoothShare((time - 0.05f) / 0.24f); }}));
+        clips.back().mMarks = {{Tag::FeetFree, 0.05f, 0.9f}};
+        clips.back().mSounds = {{0.08f, "cloth", ""}, {0.26f, "land", ""}};
+    }
+}
+
 static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     constexpr const char *kDirections[] = {"0", "45", "90", "135", "180", "225", "270", "315", "90_back", "270_back"};
@@ -797,6 +825,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddPlacing(plan, clips);
     AddStroke(plan, clips);
     AddChanges(plan, clips);
+    AddLeaps(plan, clips);
     AddCrawling(plan, clips);
     AddGroundMoves(plan, clips);
     AddCoverMoves(plan, clips);

@@ -410,13 +410,11 @@ constexpr CommonRow kBlowSets[] = {{CommonClips::kBlows, CommonClips::kBlowList,
                                    {CommonClips::kArmedBlows, CommonClips::kBlowList, {"soldier_stroke"}},
                                    {CommonClips::kCloseLeaps, CommonClips::kBlowList, {"undead_lunge"}},
                                    {CommonClips::kMediumLeaps, CommonClips::kBlowList, {"undead_leap"}}};
-constexpr CommonRow kReactionSets[] = {
-    {CommonClips::kShotReactions, kReactions, {"undead_alert"}},
-    {CommonClips::kSuspicions, kReactions, {"undead_look_round", "undead_alert"}},
-    {CommonClips::kLooksRound, kReactions, {"undead_look_round"}},
-    {CommonClips::kCalmsDown, kReactions, {"undead_look_round"}},
-    {CommonClips::kGrenadeReactions, kReactions, {"soldier_cover"}}, // ducks away from a grenade
-    {HashName("PointForward"), kReactions, {"soldier_point"}}};
+constexpr CommonRow kReactionSets[] = {{CommonClips::kShotReactions, kReactions, {"undead_alert"}},
+                                       {CommonClips::kSuspicions, kReactions, {"undead_look_round", "undead_alert"}},
+                                       {CommonClips::kLooksRound, kReactions, {"undead_look_round"}},
+                                       {CommonClips::kCalmsDown, kReactions, {"undead_look_round"}},
+                                       {HashName("PointForward"), kReactions, {"soldier_point"}}};
 }
 
 static void AddMoves(ClipList &moves)
@@ -483,6 +481,14 @@ static void AddCommonSets(DataSet &data)
         }
         data.AddBlueprint(kClipSetCategory, {row.mSet, 0, attributes});
     }
+    constexpr auto &leaps = CommonClips::kGrenadeLeaps;
+    const BlueprintAttributeData dodges[] = {
+        NumberedHash(kReactions, "01", Clip("soldier_cover")), // ducks
+        BlueprintAttributeData::Hash(leaps[0][0], Clip("soldier_leap_ahead_right")),
+        BlueprintAttributeData::Hash(leaps[0][1], Clip("soldier_leap_ahead_left")),
+        BlueprintAttributeData::Hash(leaps[1][0], Clip("soldier_leap_behind_right")),
+        BlueprintAttributeData::Hash(leaps[1][1], Clip("soldier_leap_behind_left"))};
+    data.AddBlueprint(kClipSetCategory, {CommonClips::kGrenadeReactions, 0, dodges});
     const BlueprintAttributeData leap = NumberedHash(CommonClips::kJumpClip, "", Clip("undead_leap"));
     data.AddBlueprint(kClipSetCategory, {CommonClips::kJump, 0, {&leap, 1}});
 

@@ -38,6 +38,8 @@ inline constexpr NameHash kBlowCount = 0xF1193BC4, kBlowList = 0xD6354823; // in
 inline constexpr NameHash kShotReactions = 0x76745443, kSuspicions = 0x5D0B8440;
 inline constexpr NameHash kLooksRound = 0x1C6A8EE6, kCalmsDown = 0x1FC497A2;
 inline constexpr NameHash kGrenadeReactions = 0x5EDE87FD;
+/// In that set: leaps ahead and back, to the right and to the left.
+inline constexpr NameHash kGrenadeLeaps[2][2] = {{0x568859D6, 0xB033290D}, {0xEF3242F8, 0x0FF693AB}};
 inline constexpr NameHash kRisings[] = {0x3F31AF6C, 0x526699F9, 0x49F3E0D0}; // lists, by how he fell
 inline constexpr NameHash kJump = 0x0F8E9CF7, kJumpClip = 0x3EE73676;
 

@@ -1,12 +1,13 @@
-// Escapes from grenades. If there is one at the start, the task ends when the danger is over. Else it stays and watches
-// for the next.
+// Leaps away from grenades, or ducks. If there is one at the start, the task ends when the danger is over. Else it
+// stays and watches for the next.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/tasks/game_support.h"
-#include "ai/tasks/walk_task.h"
+#include "ai/tasks/path_task.h"
+#include "ai/tasks/task_families.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -18,7 +19,8 @@
 namespace Kovra
 {
 static constexpr u32 kId = 1031;
-static constexpr f32 kSafeRange = 9; // metres, outside the blast
+static constexpr f32 kRange = 15;       // metres
+static constexpr f32 kBehind = -0.866f; // cosine
 
 namespace
 {
@@ -63,10 +65,10 @@ const GenericProjectile *FindNearGrenade(const AiController &controller)
         return nullptr;
     }
     const Vector3 way = grenade->GetPosition() - controller.GetHost().GetPosition();
-    return Length3(way) < kSafeRange && !FliesAway(*grenade, way) ? grenade : nullptr;
+    return Length3(way) < kRange && !FliesAway(*grenade, way) ? grenade : nullptr;
 }
 
-class GrenadeReactionTask final : public TaskWithState<WalkTask, kId, 2>
+class GrenadeReactionTask final : public TaskWithState<ActionTask, kId, 2>
 {
 public:
     using TaskWithState::TaskWithState;
@@ -86,6 +88,12 @@ public:
         return true;
     }
 
+    void Stop() override
+    {
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
+        ActionTask::Stop();
+    }
+
     /// Starts over after loading, as grenades aren't saved.
     void OnFrame() override { mStep = Step::Idle; }
 
@@ -97,48 +105,52 @@ public:
             return;
         }
         const GenericProjectile *grenade = FindLive(mGrenade);
+        const bool isReacting = IsInMove(actor->GetId(), MoveId::kGrenadeReaction);
+        mNextWish -= step;
+        mStep != Step::Idle ? GetController().RequestVelocity({}, {}) : void();
         switch (mStep)
         {
         case Step::Idle:
             if (const GenericProjectile *noticed = FindNearGrenade(GetController()))
             {
-                Flee(*actor, *noticed);
+                Notice(*actor, *noticed);
             }
             else if (mEndsWithIt)
             {
                 EndTask(*this, true);
             }
             break;
-        case Step::Flee:
+        case Step::Turn:
+        case Step::Plan:
             if (!grenade)
             {
-                Calm(*actor);
+                mStep = Step::Idle;
             }
-            else if (const Walk walk = UpdateWalk(); walk == Walk::Walking)
+            else if (mStep == Step::Plan ? FindWayOut(*actor, *grenade) : Face(*actor, *grenade))
             {
-                GetController().RequestGait(SpeedClass::Sprint);
-            }
-            else if (walk != Walk::Planning)
-            {
-                StopWalking();
-                mStep = Step::Brace;
+                PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), AiSpeech::kGrenade);
+                mStep = mLeap == Vector3() ? Step::Brace : Step::Leap;
             }
             break;
         case Step::Brace:
+        case Step::Leap:
             if (!grenade)
             {
                 Calm(*actor);
-                break;
             }
-            GetController().RequestVelocity({}, {});
-            GetController().RequestAimAt(grenade->GetPosition(), {});
-            mNextWish -= step;
-            if (mNextWish <= 0 && Length3(grenade->GetPosition() - actor->GetPosition()) < kSafeRange &&
-                !IsInMove(actor->GetId(), MoveId::kGrenadeReaction))
+            else if (!isReacting)
             {
-                constexpr f32 kBetweenWishes = 0.5f; // seconds: another move may run, or he can't duck here
-                mNextWish = kBetweenWishes;
-                RequestMove(actor->GetId(), MoveId::kGrenadeReaction);
+                React(*actor);
+            }
+            else if (mStep == Step::Leap)
+            {
+                mStep = Step::Wait;
+            }
+            break;
+        case Step::Wait:
+            if (!grenade && !isReacting)
+            {
+                LookAround(*actor);
             }
             break;
         case Step::LookAround:
@@ -151,36 +163,96 @@ private:
     enum class Step : u32
     {
         Idle,
-        Flee,
-        Brace, // nowhere to go, or far enough away
+        Turn, // towards a grenade behind him
+        Plan, // where to
+        Brace,
+        Leap,
+        Wait, // until it has exploded
         LookAround,
     };
     static constexpr NameHash kLookAround = HashName("Dravik2_Move_LookAround");
 
-    void Flee(const Actor &actor, const GenericProjectile &grenade)
+    void Notice(const Actor &actor, const GenericProjectile &grenade)
     {
-        const ActorClient *client = actor.FindClient();
+        const Vector3 way = grenade.GetPosition() - actor.GetPosition(), ahead = actor.GetOrientation().GetForward();
+        const bool isBehind = Dot3(Normalised({way.x, 0, way.z}), Normalised({ahead.x, 0, ahead.z})) < kBehind;
         mGrenade = grenade.GetId();
+        mLeap = {};
         mNextWish = 0;
-        PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), AiSpeech::kGrenade);
-        if (client && client->IsInMove())
+        mStep = isBehind ? Step::Turn : Step::Plan;
+        if (const ActorClient *client = actor.FindClient(); client && client->IsInMove())
         {
             RequestMoveEnd(actor.GetId()); // he may be in cover
         }
-        mStep = WalkAwayFrom(grenade.GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
     }
 
-    /// Ends the reaction when the grenade has exploded.
+    /// Returns true once he faces it.
+    bool Face(const Actor &actor, const GenericProjectile &grenade)
+    {
+        constexpr f32 kFaces = 0.998629f; // cosine
+        const Vector3 way = Normalised(grenade.GetPosition() - actor.GetPosition());
+        GetController().RequestFacing(way, {});
+        return Dot3(actor.GetOrientation().GetForward(), Normalised({way.x, 0, way.z})) > kFaces;
+    }
+
+    /// Plans a path out of its reach, and leaps along the first metre unless that leads towards it. Returns false while
+    /// he plans.
+    bool FindWayOut(const Actor &actor, const GenericProjectile &grenade)
+    {
+        FollowPathTask *path = FindPathTask(*this);
+        PathStatus status = path ? path->GetPathStatus() : PathStatus::Failed;
+        if (!path && (path = AddPathTask(*this)))
+        {
+            status = path->RequestPathWithRadius(grenade.GetPosition(), kRange);
+        }
+        if (status == PathStatus::Pending)
+        {
+            return false;
+        }
+        if (status == PathStatus::Ready && !path->GetPath().IsEmpty())
+        {
+            const Vector3 here = actor.GetPosition(), place = ProjectOnPath(path->GetPath(), 0, here, 1).mPosition;
+            const bool leadsAway =
+                Length3(place - grenade.GetPosition()) >= Length3(path->GetAgentPosition() - grenade.GetPosition());
+            mLeap = leadsAway ? Normalised({place.x - here.x, 0, place.z - here.z}) : Vector3();
+        }
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
+        return true;
+    }
+
+    /// Another move may still run, or there may be no room here: then he tries again.
+    void React(const Actor &actor)
+    {
+        constexpr f32 kBetweenWishes = 0.1f; // seconds
+        if (mNextWish <= 0)
+        {
+            mNextWish = kBetweenWishes;
+            DirectedMoveRequest request;
+            request.mMove = MoveId::kGrenadeReaction;
+            request.mValues[0] = mLeap.x;
+            request.mValues[1] = mLeap.y;
+            request.mValues[2] = mLeap.z;
+            RequestMove(actor.GetId(), request);
+        }
+    }
+
     void Calm(const Actor &actor)
     {
-        StopWalking();
-        mGrenade = kNoEntity;
+        mStep = Step::Idle;
         if (IsInMove(actor.GetId(), MoveId::kGrenadeReaction))
         {
             RequestMoveEnd(actor.GetId());
         }
-        mStep = GetController().GetCurrentTargetId() == kNoEntity ? Step::LookAround : Step::Idle;
-        if (mStep == Step::LookAround)
+    }
+
+    /// Unless his enemy is upon him.
+    void LookAround(const Actor &actor)
+    {
+        constexpr f32 kClose = 5; // metres
+        const GamePhysicalObject *target = FindGamePhysicalObject(GetController().GetCurrentTargetId());
+        const bool isClose = target && Length3(target->GetPosition() - actor.GetPosition()) < kClose;
+        mStep = isClose ? Step::Idle : Step::LookAround;
+        if (!isClose)
         {
             RequestMove(actor.GetId(), kLookAround);
         }
@@ -188,7 +260,8 @@ private:
 
     Step mStep = Step::Idle;
     EntityId mGrenade = kNoEntity;
-    f32 mNextWish = 0; // seconds until he tries to duck again
+    Vector3 mLeap;     // unit vector; zero: he stays and ducks
+    f32 mNextWish = 0; // seconds until he asks for the move again
     bool mEndsWithIt = false;
 };
 }

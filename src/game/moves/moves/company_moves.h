@@ -272,7 +272,7 @@ public:
     bool Begin(const MoveRequestView &view) override;
 
 private:
-    Vector3 mThreat; // zero: from nowhere
+    Vector3 mLeap; // direction; zero: he ducks
 };
 
 class AITurnMove final : public GameMove

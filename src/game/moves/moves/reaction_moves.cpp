@@ -17,9 +17,6 @@
 namespace Kovra
 {
 static constexpr NameHash kVariants = HashName("Anim."); // a list of two digits
-// Attributes of the grenade's set, by where it lies.
-static constexpr NameHash kAhead = 0x568859D6, kAheadOnTheLeft = 0xB033290D;
-static constexpr NameHash kBehind = 0xEF3242F8, kBehindOnTheLeft = 0x0FF693AB;
 
 namespace
 {
@@ -93,11 +90,11 @@ bool GrenadeReactionMove::CanBeInterruptedBy(const MoveRequestView &view)
 
 bool GrenadeReactionMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
 {
-    if (mThreat == Vector3())
+    if (mLeap == Vector3())
     {
         return GameMove::GetMoveDirection(outDirection, outSpeedClass);
     }
-    outDirection = mThreat;
+    outDirection = mLeap;
     outSpeedClass = SpeedClass::Medium;
     return true;
 }
@@ -105,14 +102,13 @@ bool GrenadeReactionMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &ou
 bool GrenadeReactionMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<DirectedMoveRequest>(view);
-    const Vector3 threat = {request.mValues[0], request.mValues[1], request.mValues[2]};
-    const bool isKnown = IsFinite(threat) && Dot3(threat, threat) > 1e-6f;
-    mThreat = isKnown ? threat : Vector3();
-    const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mThreat);
-    const NameHash side =
-        local.z < 0 ? (local.x < 0 ? kBehindOnTheLeft : kBehind) : (local.x < 0 ? kAheadOnTheLeft : kAhead);
+    const Vector3 leap = {request.mValues[0], request.mValues[1], request.mValues[2]};
+    const bool leaps = IsFinite(leap) && Dot3(leap, leap) > 1e-6f;
+    mLeap = leaps ? leap : Vector3();
+    const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mLeap);
+    const NameHash key = CommonClips::kGrenadeLeaps[local.z < 0][local.x < 0];
     NameHash clip =
-        isKnown ? GetBlueprintInt(FindBlueprint(kClipSetCategory, CommonClips::kGrenadeReactions), side, 0) : 0;
+        leaps ? GetBlueprintInt(FindBlueprint(kClipSetCategory, CommonClips::kGrenadeReactions), key, 0) : 0;
     clip = clip != 0 ? clip : DrawVariant(GetId());
     if (clip == 0)
     {
@@ -121,6 +117,12 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
     SetMoveAnimation(clip);
     SetMoveAnimationBlend(0.2f, 0.2f, true);
     mAnimation.mRerollsVariation = true;
+    mPositionMode = leaps ? PositionMode::Velocity : PositionMode::Free;
+    if (leaps) // he moves and turns as the clip does
+    {
+        mOrientation.Aim(QuaternionFromMatrix3(GetCharacter().GetOrientation()), 0.1f, PathKind::AddsClip);
+        AttachMoveOrientationTarget();
+    }
     return GameMove::Begin(view);
 }
 
