@@ -5,6 +5,8 @@
 #include "core/text/name_hash.h"
 #include "data/characters/character_names.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "flow/checkpoint.h"
+#include "flow/level_states.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -277,6 +279,17 @@ TEST(VehiclesTogether, GuestsSeeRidersSitDieAndGetOff)
         EXPECT_GT(party[i].Ask(getWay), 1) << "he has fallen out of his car";
     }
     SeeTheDeadFight(party);
+    party[0].Do([](GameDriver &) { EXPECT_TRUE(SaveCheckpoint()); });
+    party[0].Do([](GameDriver &) { RequestLevelRestart(true); });
+    party.Wait(0.5f);
+    const auto isPlaying = [](GameDriver &) { return GetLevelState() == LevelState::Play; };
+    ASSERT_TRUE(party.WaitUntil([&] { return party[0].Ask(isPlaying) && party[1].Ask(isPlaying); }));
+    party.Wait(2);
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const auto sits = [](GameDriver &) { return !FindActorClient(kFirstRider + 4)->IsRagdoll(); };
+        EXPECT_TRUE(party[i].Ask(sits)) << "the dead keep their seats after a restart, too";
+    }
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_EQ(party[i].TakeOutput(), "") << i;

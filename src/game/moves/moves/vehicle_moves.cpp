@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <bit>
 #include <iterator>
+#include <utility>
 
 namespace Kovra
 {
@@ -298,13 +299,18 @@ void KeepSeat(ActorClient &rider)
         FallOut(rider, FindSeat(rider, *vehicle)); // this guest may hear of his death before he hears of the door
         return;
     }
-    if (!vehicle || !rider.GetMoveManager() || move || rider.IsRagdoll() || !rider.GetAnimationController())
+    if (!vehicle || !rider.GetMoveManager() || move || !rider.GetAnimationController())
     {
         return;
     }
-    FindRide(*rider.GetMoveManager())->mVehicle = id;
+    const bool hasSeenHim = std::exchange(FindRide(*rider.GetMoveManager())->mVehicle, id) == id;
+    if (rider.IsRagdoll() && hasSeenHim) // he has just fallen out
+    {
+        return;
+    }
     if (!rider.IsAlive())
     {
+        rider.StopRagdoll(); // he was dead when this machine first heard of him, but not yet that he rides
         DieInVehicle(rider, nullptr, true);
         return;
     }
