@@ -240,11 +240,11 @@ static Post StandByRoad(f32 north, f32 aside, f32 looksNorth, f32 looksAside)
     return {FindPlaceByRoad(north, aside), FindPlaceByRoad(looksNorth, looksAside)};
 }
 
-/// Returns a group that stands on the road, and notices the lorries late.
-static EnemyGroup MakeBystanders(f32 north)
+/// Returns a group that stands on the road, and notices the lorries late. appearsUnseen: for players on foot.
+static EnemyGroup MakeBystanders(f32 north, bool appearsUnseen = false)
 {
     const auto stand = [north](f32 ahead, f32 aside) { return StandByRoad(north + ahead, aside, north - 60, 0); };
-    return {"Drudge", {stand(0, 4), stand(5, -5), stand(11, 6)}, kNoEntity, kNoEntity, false};
+    return {"Drudge", {stand(0, 4), stand(5, -5), stand(11, 6)}, kNoEntity, kNoEntity, false, nullptr, appearsUnseen};
 }
 
 /// Places the undead who are there before the column comes. Those who lose track of an enemy return to their posts.
@@ -267,7 +267,7 @@ static void WriteGuards(Stream &file)
         MakeBystanders(205),
         MakeBystanders(495),
         MakeBystanders(745),
-        MakeBystanders(955)};
+        MakeBystanders(955, true)};
     EntityId id = kFirstGroupId;
     for (EnemyGroup &group : groups)
     {

@@ -18,6 +18,7 @@ void WriteGroup(Stream &file, EntityId id, const EnemyGroup &group, Span<const E
     controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
     controller.mSquad = group.mSquad;
     controller.mGuidanceNode = group.mWay;
+    controller.mControllerFlags |= group.mAppearsUnseen ? u32(SpawnController::OnlyOutOfView) : 0;
     controller.mPointChooser.SetKind(SpawnChooser::InTurn);
     controller.mTemplates.GrowAndAppend(
         {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});

@@ -25,6 +25,7 @@ struct EnemyGroup
     EntityId mWay = kNoEntity;        // the first node of their patrol
     bool mIsThere = true;             // if false, they appear when the group is activated
     const char *mOtherMind = nullptr; // tree of every second one; null: they are all alike
+    bool mAppearsUnseen = false;      // only while all players look elsewhere
 };
 
 /// Uses this id and one more for each post. events: see SpawnerEvent.
