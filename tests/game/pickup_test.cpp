@@ -176,11 +176,18 @@ TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
     EXPECT_EQ(FindEffect(atHome), nullptr);
     const EffectHandle away = client.GetMarker();
     ASSERT_NE(FindEffect(away), nullptr);
+    pickup->SetAtHome(true);
+    pickup->Take();
+    pickup->SendState();
     const EntityId id = pickup->GetId();
+    Play(6);
+    ASSERT_TRUE(FindClientObject(id)) << "players who join must see which base it was taken from";
+    const EffectHandle base = client.GetMarker();
+    EXPECT_NE(FindEffect(base), nullptr);
     DestroyEntityAndNotify(*pickup);
     Play(0.1f);
     EXPECT_EQ(FindClientObject(id), nullptr);
-    EXPECT_EQ(FindEffect(away), nullptr);
+    EXPECT_EQ(FindEffect(base), nullptr);
     ShutdownEffects();
 }
 

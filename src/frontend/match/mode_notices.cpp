@@ -197,7 +197,9 @@ static void UpdateFlagNotices()
             BeginTurn(i32(team));
         }
         const bool isSame = now.mCarrier == before.mCarrier;
-        now.mSince = isSame ? before.mSince : gFrameTimer.mGameClock;
+        now.mSince = !before.IsKnown() ? gFrameTimer.mGameClock - gFlagTime // this player has just joined
+                     : isSame          ? before.mSince
+                                       : gFrameTimer.mGameClock;
         now.mCaptures = isSame ? before.mCaptures : CountCaptures(now.mCarrier);
         if (!now.IsKnown())
         {
@@ -231,7 +233,7 @@ bool GetModeTimeLeft(f32 &outSeconds)
         {
             const FlagRules &rules = gGameSettings.mFlags;
             const f32 limit = flag.mIsLying ? rules.mRespawnTime : static_cast<f32>(rules.mCaptureTime);
-            outSeconds = std::max(limit - (gFrameTimer.mGameClock - flag.mSince), 0.0f);
+            outSeconds = std::clamp(limit - (gFrameTimer.mGameClock - flag.mSince), 0.0f, limit);
             return true;
         }
     }

@@ -16,6 +16,7 @@
 #include "play/game_settings.h"
 
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -29,6 +30,7 @@ struct TeamFlag
     Vector3 mBase;
     Matrix3 mOrientation;
     EntityId mPickup = kNoEntity;  // while it stands or lies somewhere
+    EntityId mStolen = kNoEntity;  // the pickup that was taken from its base; it marks that
     EntityId mCarrier = kNoEntity; // a character
     Vector3 mCarrierPlace;         // his last position
     f32 mLyingTime = 0;            // seconds away from its base without a carrier
@@ -85,6 +87,7 @@ static void StandUp(u32 team, const Vector3 &place, EntityId owner)
                                    .mTeam = team,
                                    .mFalls = owner != kNoEntity,
                                    .mOwner = owner};
+    gFlagTime = 0;
     const PickupObject *pickup = SpawnPickup(request);
     flag.mPickup = pickup ? pickup->GetId() : kNoEntity;
     flag.mCarrier = kNoEntity;
@@ -185,14 +188,21 @@ bool IsAtOwnBase(const Actor &character)
 
 // Carrying
 
+static void Remove(TeamFlag &flag)
+{
+    for (EntityId *id : {&flag.mPickup, &flag.mStolen})
+    {
+        if (PickupObject *pickup = GetPickups().FindClassInstance(std::exchange(*id, kNoEntity)))
+        {
+            DestroyEntityAndNotify(*pickup);
+        }
+    }
+}
+
 static void BringHome(u32 team)
 {
-    TeamFlag &flag = sFlags[team];
-    if (PickupObject *pickup = FindFlag(flag))
-    {
-        DestroyEntityAndNotify(*pickup);
-    }
-    StandUp(team, flag.mBase, kNoEntity);
+    Remove(sFlags[team]);
+    StandUp(team, sFlags[team].mBase, kNoEntity);
 }
 
 static PlayerInfoRecord *FindRecordOf(const Actor &character)
@@ -204,6 +214,8 @@ static void PickUp(u32 team, PickupObject &pickup, Actor &character)
 {
     TeamFlag &flag = sFlags[team];
     pickup.Take();
+    flag.mStolen = pickup.GetContent().mIsAtHome ? flag.mPickup : flag.mStolen;
+    flag.mPickup = kNoEntity;
     flag.mCarrier = character.GetId();
     flag.mCarrierPlace = character.GetPosition();
     sTurn.mHeld = 0;
@@ -260,11 +272,8 @@ void DropFlagOf(const Actor &character)
 static void EndTurn()
 {
     TeamFlag &flag = sFlags[sTurn.mTeam];
-    if (PickupObject *pickup = FindFlag(flag))
-    {
-        DestroyEntityAndNotify(*pickup);
-    }
-    flag.mPickup = flag.mCarrier = kNoEntity;
+    Remove(flag);
+    flag.mCarrier = kNoEntity;
     sTurn = {.mTeam = 1 - sTurn.mTeam, .mPause = gGameSettings.mFlags.mRespawnTime};
 }
 
@@ -354,6 +363,7 @@ static void UpdateTurn()
     }
     sTurn.mTime += gFrameTimer.mScaledFrameTime;
     flag.mCarrier != kNoEntity ? FollowCarrier(sTurn.mTeam) : WatchFlag(sTurn.mTeam, *pickup);
+    gFlagTime = flag.mCarrier != kNoEntity ? sTurn.mHeld : flag.mLyingTime;
     if (IsAtHome(flag) && sTurn.mTime >= static_cast<f32>(gGameSettings.mFlags.mDefenceTime))
     {
         AddTeamPoints(sTurn.mTeam, 1);

@@ -187,7 +187,7 @@ void PickupObject::Take()
     }
     if (mIsExpiring || mRespawnInterval == 0)
     {
-        mRemovalTime = kRemovalDelay;
+        mRemovalTime = mContent.mIsAtHome ? 1e9f : kRemovalDelay; // marks the flag's base until it is back
     }
     FireEvent(kTakenEvent);
 }

@@ -62,6 +62,9 @@ struct PickupRequest
     EntityId mOwner = kNoEntity;
 };
 
+/// Seconds for which the flag of a turn has been carried or has lain somewhere. Flags bring it to players who join.
+extern f32 gFlagTime;
+
 class PickupObject : public GamePhysicalObject
 {
 public:
@@ -155,7 +158,6 @@ private:
     void ApplyTeamLook();
     /// Starts the marker that shows flags and tags from afar.
     void StartMarker();
-    void MarkBase();
     void MoveMarker();
 
     PickupContent mContent;

@@ -8,11 +8,10 @@
 #include "game/objects/pickup_records.h"
 #include "game/objects/thing_attributes.h"
 #include "game/weapons/item_definition.h"
+#include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 #include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
-
-#include <iterator>
 
 namespace Kovra
 {
@@ -23,7 +22,6 @@ static constinit ClassInstanceTable<PickupObjectClient> sPickups{32};
 // Of flags.
 static constexpr NameHash kFlagMarkers[2][2] = {{0xC28D08EA, 0xA403E5BC}, {0x86608849, 0xE593789B}}; // away and at home
 static constexpr f32 kFlagHeight = 0.05f; // metres above the ground
-static EffectHandle sBaseMarkers[kNoPickupTeam];
 
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients()
 {
@@ -94,22 +92,6 @@ void PickupObjectClient::ApplyTeamLook()
     }
 }
 
-/// Marks the base of a flag that has been taken from there, until the flag is back.
-void PickupObjectClient::MarkBase()
-{
-    if (mContent.mKind != PickupKind::Flag || !mContent.mIsAtHome || mContent.mTeam >= std::size(sBaseMarkers))
-    {
-        return;
-    }
-    EffectHandle &marker = sBaseMarkers[mContent.mTeam];
-    ReleaseEffect(marker);
-    const NameHash effect = GetBlueprintInt(FindObjectBlueprint(*this), kFlagMarkers[mIsOwn][0], 0);
-    if (mIsTaken && effect)
-    {
-        marker = SpawnEffect(GetPosition() + kWorldUp * kFlagHeight, {}, effect);
-    }
-}
-
 void PickupObjectClient::StartMarker()
 {
     const bool isTag = mContent.mKind == PickupKind::Tag;
@@ -120,20 +102,25 @@ void PickupObjectClient::StartMarker()
         return;
     }
     mMarkerHeight = isTag ? GetBlueprintFloat(blueprint, PickupAttribute::kTagMarkerHeight, 0) : kFlagHeight;
+    const bool isAtHome = mContent.mIsAtHome && !mIsTaken;
     const NameHash effect =
-        GetBlueprintInt(blueprint, isTag ? PickupAttribute::kTagMarker : kFlagMarkers[mIsOwn][mContent.mIsAtHome], 0);
+        GetBlueprintInt(blueprint, isTag ? PickupAttribute::kTagMarker : kFlagMarkers[mIsOwn][isAtHome], 0);
     if (effect)
     {
-        mMarker = SpawnEffect(GetPosition() + kWorldUp * mMarkerHeight, {}, effect);
+        constexpr f32 kNear = 0.1f; // metres to the ground
+        const Vector3 place = GetPosition() + kWorldUp * mMarkerHeight;
+        Vector3 ground;
+        const bool isTilted = !isTag && ProbeDistance(place, kNear, kWorldDown, 4, kNoBody, 0, &ground, true) <= kNear;
+        mMarker = SpawnEffect(place, isTilted ? BasisFromAxis(ground) : Matrix3(), effect);
         MoveMarker();
     }
 }
 
-/// Moves the marker with the pickup, and hides it once somebody has that.
+/// Moves the marker with the pickup, and hides it once somebody has that. A flag's base stays marked.
 void PickupObjectClient::MoveMarker()
 {
     SetEffectPosition(mMarker, GetPosition() + kWorldUp * mMarkerHeight);
-    SetEffectHidden(mMarker, IsHidden());
+    SetEffectHidden(mMarker, IsHidden() && !mContent.mIsAtHome);
 }
 
 void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
@@ -143,7 +130,6 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     ReadRecord(stream, mContent);
     SetTaken(isTaken);
     RefreshTeamLook();
-    MarkBase();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
         const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), ThrownAttribute::kShapeKind, 0);
@@ -170,20 +156,15 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
     {
         const PickupStatePayload state = *payload;
         ApplyClassState(state.mObject, message.mTimeStamp);
-        const bool wasTaken = mIsTaken;
+        const bool wasTaken = mIsTaken, wasAtHome = mContent.mIsAtHome;
         SetTaken(state.mState & 1);
-        if (mIsTaken != wasTaken)
-        {
-            MarkBase();
-            ShowChange();
-        }
+        mIsTaken != wasTaken ? ShowChange() : void();
         if (mContent.mKind == PickupKind::Tag)
         {
             mContent.mQuantity = state.mTags;
         }
-        const bool wasAtHome = mContent.mIsAtHome;
         mContent.mIsAtHome = state.mIsAtHome & 1;
-        mContent.mIsAtHome != wasAtHome ? StartMarker() : MoveMarker();
+        mIsTaken != wasTaken || mContent.mIsAtHome != wasAtHome ? StartMarker() : MoveMarker();
     }
     return true;
 }

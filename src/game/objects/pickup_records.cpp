@@ -7,6 +7,8 @@
 
 namespace Kovra
 {
+f32 gFlagTime = 0;
+
 static PickupKind ToPickupKind(i32 kind)
 {
     return kind >= 0 && kind <= i32(PickupKind::Tag) ? PickupKind(kind) : PickupKind::Nothing;
@@ -41,7 +43,7 @@ void TransferFields(RecordFields &fields, const PickupContent &content)
     fields(content.mOwner, content.mEventValue, content.mEffects, content.mWasSpawned, content.mIsTransient);
     fields(content.mTeam);
     fields.Set(content.mTeam, content.mTeam & 7);
-    fields.Unused(4); // a clock of the flag games
+    fields(gFlagTime);
     fields(content.mIsAtHome);
 }
 }
