@@ -129,7 +129,12 @@ void RegisterNetLinkCommands()
     RegisterCommand(
         u"Network.NetLink.ResetError", ResetError, "if connection state is 'dropped' change it to 'disconnected'");
     RegisterCommand(u"Network.NetLink.IsDisconnected", IsDisconnected, "use to detect error conditions");
-    RegisterLinkVariable(u"Network.NetLink.Status", sLink.mStatus, 5, "Network Link Status:\n 0=discon, 2=conn");
+    RegisterLinkVariable(u"Network.NetLink.Status",
+                         sLink.mStatus,
+                         5,
+                         "Network Link Status:\n 0=discon, 1=cncting, 2=conn, 4=dcncting, 5=onlncnf\n\n"
+                         "255=chk gspy, 1277=gspy unavail, 1278=gspy temp unavail, 1279=gspy DNSfail\n\n"
+                         " 512=dropped, 513=duplogon, 514=signedout\n\n 1024=failed, 1025=prntlctrl, 1026=notsignedin");
     RegisterLinkVariable(
         u"Network.NetLink.Type", sLink.mType, kLastType, "network link type:\n 0 = internet, 1 = LAN, 2 = Adhoc");
     RegisterLinkVariable(u"Network.NetLink.Error", sLink.mError, 0xFFFF, "network error");
