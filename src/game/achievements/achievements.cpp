@@ -233,9 +233,9 @@ static void CheckChapters(i32)
     }
 }
 
-/// Records a find. The player is told how many he has of this mission, but the achievement needs those of all missions.
+/// Records a find, and tells the player how many he has of all missions.
 template <u32 N>
-static void Find(bool (&found)[N], u32 first, u32 inMission, i32 index, u32 achievement)
+static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
 {
     const u32 place = static_cast<u32>(index);
     if (index < 0 || place < first || place >= N)
@@ -248,26 +248,25 @@ static void Find(bool (&found)[N], u32 first, u32 inMission, i32 index, u32 achi
         ChangeProfile(ProfileFile::Settings);
         SaveProfile();
     }
-    const bool *mission = found + first + (place - first) / inMission * inMission;
-    QueueAchievementProgress(achievement, static_cast<u32>(std::count(mission, mission + inMission, true)), inMission);
-    if (std::all_of(found + first, found + N, [](bool isFound) { return isFound; }))
+    const u32 count = static_cast<u32>(std::count(found + first, found + N, true)), all = N - first;
+    if (count == all)
     {
         UnlockAchievement(achievement);
+    }
+    else if (!IsAchievementUnlocked(achievement))
+    {
+        QueueAchievementProgress(achievement, count, all);
     }
 }
 
 static void FindBottle(i32 index)
 {
-    Find(gPlayerProfile.mFoundBottles,
-         PlayerProfile::kFirstBottle,
-         PlayerProfile::kBottlesInMission,
-         index,
-         kAllBottles);
+    Find(gPlayerProfile.mFoundBottles, PlayerProfile::kFirstBottle, index, kAllBottles);
 }
 
 static void FindGold(i32 index)
 {
-    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, PlayerProfile::kGoldInMission, index, kAllGold);
+    Find(gPlayerProfile.mFoundGold, PlayerProfile::kFirstGold, index, kAllGold);
 }
 
 template <u32 N>
