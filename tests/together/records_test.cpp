@@ -13,6 +13,7 @@
 #include "gui/core/message_box.h"
 #include "net/game/network_game.h"
 #include "net/packets/driver.h"
+#include "play/game_settings.h"
 #include "play/level_state.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprint_store.h"
@@ -71,9 +72,9 @@ void ChangeData()
 }
 }
 
-TEST_F(Records, WhoHasOtherDataIsPutOutAndReadsWhy)
+TEST_F(Records, WhoHasOtherDataIsPutOutOfAMatchAndReadsWhy)
 {
-    Begin(3);
+    Begin(3, kUsualLine, [] { gGameSettings.mMode = GameMode::Deathmatch; });
     mParty->Wait(3);
     for (const u32 guest : {1u, 2u})
     {

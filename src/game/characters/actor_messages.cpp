@@ -120,7 +120,8 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::PackedPlayerState:
         if (CharacterStateRecord record; ReadCharacterStateMessage(message, record, &mLead))
         {
-            if (GetLevelState() == LevelState::Play && !IsSentByHost(message) && !HasSameData(record))
+            if (IsAdversarialGame() && GetLevelState() == LevelState::Play && !IsSentByHost(message) &&
+                !HasSameData(record))
             {
                 CallHook(gFlowHooks.mDisconnectPlayer, mPlayer, DisconnectReason::Checksum);
                 return true;

@@ -340,7 +340,7 @@ CharacterStateRecord ActorClient::BuildPlayerState() const
     record.mUsesBinoculars = mFlags.mUsesBinoculars;
     record.mIsTaken = mFlags.mIsTaken;
     record.mPlacings = mPlacings;
-    if (!IsHost())
+    if (!IsHost() && IsAdversarialGame())
     {
         AddDataCheck(record);
     }
@@ -508,7 +508,7 @@ static bool ReadPlaceOnVehicle(BitReader &reader, Vector3 &inOutPosition)
 
 EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record, const PhysicalObjectClient *vehicle)
 {
-    if (!IsAdversarialGame() && record.mLevelCheck == CharacterStateRecord::NotAsked && !vehicle)
+    if (!IsAdversarialGame() && !vehicle)
     {
         return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
     }

@@ -38,7 +38,7 @@ struct CharacterStateRecord
     u8 mIsTaken = 0;
     u8 mFlag12 = 0;
     u32 mPlacings = 0; // three bits, see Actor
-    // A blueprint of the sender's data, and its checksum there.
+    // Matches only: a blueprint of the sender's data, and its checksum there.
     u32 mCheckCategory = 0;
     u32 mCheckEntry = 0;
     u32 mCheckValue = 0;
@@ -46,8 +46,8 @@ struct CharacterStateRecord
 };
 static_assert(sizeof(CharacterStateRecord) == 88);
 
-/// Packs the record in an adversarial game, when it asks about the level, and for a player on a vehicle: the vehicle
-/// may be elsewhere on the host, so his position is sent relative to it. Returns null if out of messages.
+/// Packs the record in an adversarial game, and for a player on a vehicle: the vehicle may be elsewhere on the host, so
+/// his position is sent relative to it. Returns null if out of messages.
 [[nodiscard]] EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record,
                                                          const PhysicalObjectClient *vehicle = nullptr);
 /// Returns the vehicle on which a character stands, or null.
