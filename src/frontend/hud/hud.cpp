@@ -106,6 +106,7 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
+    GetHUDPrompts().ClearHUDPrompts();
     EndShownReward();
     GetObjectivePanel().Clear();
     SaveProfile();

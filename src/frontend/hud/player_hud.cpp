@@ -26,7 +26,7 @@ PlayerHUD::PlayerHUD(EntityId owner) : mOwner(owner)
     gHUD.mAlwaysShowsDrop = before.mAlwaysShowsDrop;
     gHUD.mLongestBreath = before.mLongestBreath;
     gHUD.mHasAskedWhatToDo = before.mHasAskedWhatToDo;
-    GetHUDPrompts().ClearHUDPrompts();
+    gHUD.mShowsPriorityTutorial = before.mShowsPriorityTutorial; // the level may have given its hints already
     GetAwarenessMeter().ClearAwarenessMeter();
     ResetScopeDisplay();
 }
