@@ -602,9 +602,13 @@ static bool PrintStatus()
 {
     const LobbyMemberList *members = GetLobby().GetMembers();
     const bool isTooSmall = members && IsAdversarialMode(GetLobbyMode(*members)) && members->GetCount() < 2;
+    char path[96];
+    const bool lacksMap =
+        members && members->mIsHosting && !GetLevelPath(members->mBlock.mSettings.mLevel, path, sizeof path);
     return PrintMenuText(!members                           ? ""
                          : IsLookingForPlayers()            ? "Quick.Waiting"
                          : GetLobby().IsJoiningInProgress() ? "Lobby.OthersPlay"
+                         : lacksMap                         ? "Lobby.NoMap" // the last host had it
                          : isTooSmall                       ? "Lobby.TooFew"
                                                             : "Lobby.WhenReady");
 }
