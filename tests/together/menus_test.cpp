@@ -294,7 +294,6 @@ static void ChangeEverything(GameDriver &game)
 {
     constexpr const char *kPage = Names::kMatchSettingsPage;
     game.Run("Dravik2.Settings.GameTypes.CTF.FlagCaptureTime 30"); // on no page
-    gGameSettings.mDomination.mHasTotalDomination = 0;
     EXPECT_TRUE(Choose(game, Names::kTeamLobbyPage, "Settings"));
     for (const char *line :
          {"Mode", "Mode", "Map", "Players", "Time", "Score", "Respawn"}) // the first one without teams
@@ -418,8 +417,7 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
             {
                 return gGameSettings.mMode == GameMode::TeamDistanceKing &&
                        GetCurrentLevelName() == HashName("Fort_LVL01") && gGameSettings.mMatchTimeLimit == 1 &&
-                       gGameSettings.mOptions.mHeadShotsOnly && gGameSettings.mFlags.mCaptureTime == 30 &&
-                       !gGameSettings.mDomination.mHasTotalDomination;
+                       gGameSettings.mOptions.mHeadShotsOnly && gGameSettings.mFlags.mCaptureTime == 30;
             }));
     }
     // Players on the pause page are told of a vote, and can answer there.

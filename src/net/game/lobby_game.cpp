@@ -574,11 +574,11 @@ static void ShareProgress()
     GetLobby().SetLocalMemberData(data);
 }
 
-/// The host may change the difficulty while the level runs, and guests follow.
+/// The host may change the difficulty of a mission while it runs, and guests follow.
 static void FollowHostsDifficulty()
 {
     const LobbyMemberList *members = sGame.mStage == GameStage::Playing ? GetLobby().GetMembers() : nullptr;
-    if (members && !members->mIsHosting)
+    if (members && !members->mIsHosting && !IsAdversarialGame())
     {
         const LobbySettingsBlock &settings = members->mBlock.mSettings;
         GameRuleOptions &options = gGameSettings.mOptions;

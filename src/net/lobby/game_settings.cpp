@@ -70,21 +70,28 @@ LobbySettingsBlock BuildLobbySettingsBlock(bool allowsJoining)
     block.mWarmupTime = u8(options.mWarmupTime);
     block.mWindStrength = i8(options.mWindStrength);
     block.mRespawnTime = u8(options.mRespawnTime);
-    block.mSimulatedPlayers = i8(options.mSimulatedPlayers);
-    block.mFlagRespawnTime = u8(gGameSettings.mFlags.mRespawnTime);
-    block.mFlagCaptureTime = u8(gGameSettings.mFlags.mCaptureTime);
+    block.mSimulatedPlayers = u32(options.mSimulatedPlayers);
+    block.mFlagRespawnTime = u32(gGameSettings.mFlags.mRespawnTime);
+    block.mFlagCaptureTime = u32(gGameSettings.mFlags.mCaptureTime);
     block.mScoreLimit = u32(options.mScoreLimit);
     block.mDifficulty = options.mDifficulty;
     block.mAiDifficulty = options.mAiDifficulty;
     block.mWeaponDifficulty = options.mWeaponDifficulty;
     block.mTacticalDifficulty = options.mTacticalDifficulty;
+    if (gGameSettings.mMode == GameMode::Domination)
+    {
+        const DominationRules &rules = gGameSettings.mDomination;
+        block.mHasTotalDomination = rules.mHasTotalDomination != 0;
+        block.mZoneRespawnDelay = u32(rules.mRespawnDelay);
+        block.mZoneActiveTime = u32(rules.mActiveTime);
+        block.mZoneMaximumScore = u32(rules.mMaximumScore);
+        block.mAiDifficulty = u32(rules.mResetTime) << 16 | u32(rules.mCaptureTime);
+    }
     for (const SwitchRow &row : kSwitches)
     {
         block.mSwitches |= options.*row.mOption ? u32(row.mBit) : 0;
     }
     block.mSwitches |= options.mSpectatorCam ? 0 : u32(LobbySettingsBlock::HasNoSpectatorCam);
-    block.mSwitches |=
-        gGameSettings.mDomination.mHasTotalDomination ? 0 : u32(LobbySettingsBlock::HasNoTotalDomination);
     return block;
 }
 
@@ -96,7 +103,6 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
         options.*row.mOption = (block.mSwitches & row.mBit) != 0;
     }
     options.mSpectatorCam = !(block.mSwitches & LobbySettingsBlock::HasNoSpectatorCam);
-    gGameSettings.mDomination.mHasTotalDomination = !(block.mSwitches & LobbySettingsBlock::HasNoTotalDomination);
     // Limited to what a host can choose
     options.mWarmupTime = std::min<i32>(block.mWarmupTime, 30);
     options.mWindStrength = std::clamp<i32>(block.mWindStrength, -1, 3);
@@ -109,6 +115,16 @@ bool ApplyLobbySettingsBlock(const LobbySettingsBlock &block)
     options.mAiDifficulty = block.mAiDifficulty;
     options.mWeaponDifficulty = block.mWeaponDifficulty;
     options.mTacticalDifficulty = block.mTacticalDifficulty;
+    if (GameMode(block.mGameMode) == GameMode::Domination)
+    {
+        options.mAiDifficulty = HashName("medium");
+        gGameSettings.mDomination = {.mMaximumScore = std::min<i32>(block.mZoneMaximumScore, 8000),
+                                     .mActiveTime = std::min<i32>(block.mZoneActiveTime, 600),
+                                     .mRespawnDelay = std::min<i32>(block.mZoneRespawnDelay, 30),
+                                     .mHasTotalDomination = block.mHasTotalDomination != 0,
+                                     .mResetTime = i32(std::min(block.mAiDifficulty >> 16, 60u)),
+                                     .mCaptureTime = i32(std::min(block.mAiDifficulty & 0xFFFF, 60u))};
+    }
     gGameSettings.mMatchTimeLimit = std::min<u32>(block.mTimeLimit, 60);
     gGameSettings.mMaximumPlayerCount = std::clamp(block.mPlayerLimit, 2u, 12u);
     gGameSettings.mLevel = block.mLevel;

@@ -44,7 +44,6 @@ struct LobbySettingsBlock
         UsesSimulatedPlayers = 1u << 26,
         BalancesTeams = 1u << 27,
         HasFixedFlags = 1u << 28,
-        HasNoTotalDomination = 1u << 29,
         IsUndeadGame = 1u << 31,
     };
 
@@ -63,12 +62,17 @@ struct LobbySettingsBlock
     u8 mWarmupTime = 0; // seconds
     i8 mWindStrength = 0;
     u8 mRespawnTime = 0; // seconds
-    i8 mSimulatedPlayers = 0;
-    u8 mFlagRespawnTime = 0, mFlagCaptureTime = 0; // seconds
-    u8 mUnusedToo = 0;
-    u32 mScoreLimit = 0;
+    u32 mSimulatedPlayers : 3 = 0;
+    u32 mFlagRespawnTime : 5 = 0, mFlagCaptureTime : 5 = 0; // seconds
+    u32 mScoreLimit : 14 = 0;
+    u32 mUnusedToo : 5 = 0;
+    // Domination; times in seconds
+    u32 mHasTotalDomination : 4 = 0;
+    u32 mZoneRespawnDelay : 5 = 0;
+    u32 mZoneActiveTime : 10 = 0;
+    u32 mZoneMaximumScore : 13 = 0;
     NameHash mDifficulty = 0;
-    NameHash mAiDifficulty = 0;
+    NameHash mAiDifficulty = 0; // domination, which has no AI: the time to reset a zone << 16 | the time to capture it
     NameHash mWeaponDifficulty = 0;
     NameHash mTacticalDifficulty = 0;
     u32 mSwitches = 0;
