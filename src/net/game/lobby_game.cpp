@@ -458,7 +458,11 @@ void CloseLobbyGame()
 
 void FinishLobbyGame()
 {
-    if (IsLobbyGame())
+    const EndGamePayload &result = GetLevelResult();
+    const bool isCompleted = result.mKind != 0 || result.mOutcome == u32(GameOutcome::ScoreReached);
+    const bool canBeCompleted =
+        gGameSettings.mMode != GameMode::CoopWaves && gGameSettings.mMode != GameMode::CoopBombingRun;
+    if (IsLobbyGame() && (isCompleted || !canBeCompleted))
     {
         CountFinishedGame();
     }

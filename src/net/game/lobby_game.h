@@ -48,7 +48,7 @@ void LeaveLobbyGame();
 // Allow or forbid joining the running level. Closed while it loads or ends, and during cutscenes.
 void OpenLobbyGame();
 void CloseLobbyGame();
-/// Call it when the game has ended and this player was still in it.
+/// Call it when the game has ended and this player was still in it. A lost mission doesn't count as finished.
 void FinishLobbyGame();
 
 // For net/game/network_game.cpp

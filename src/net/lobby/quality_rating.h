@@ -14,6 +14,6 @@ i8 GetQualityLevel();
 
 /// Call it when a game of the lobby begins.
 void CountBegunGame(bool isHosting);
-/// Call it if this player was still there when the game ended.
+/// Call it if this player was still there when the game was completed.
 void CountFinishedGame();
 }
