@@ -395,6 +395,33 @@ TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
     PlayTogether(3, 3);
 }
 
+TEST_F(LobbyPlay, DISABLED_TheHostTakesHisFriendsToTheNextMission)
+{
+    Program &host = Add(), &guest = Add();
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitForAll(IsInLobby), 1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitForAll(IsPlaying, 40), 12);
+    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    Wait(0.5f);
+    TakePictures("results");
+    for (Program *program : {&guest, &host})
+    {
+        program->Do([](GameDriver &game) { game.Run("FrontEnd.InGame.MissionComplete.ContinueToNextLevel"); });
+        Wait(0.5f);
+        EXPECT_EQ(guest.Ask([](GameDriver &) { return IsShowingResults(); }), program == &guest) << "the host decides";
+    }
+    ASSERT_LT(WaitForAll([](GameDriver &game)
+                         { return IsPlaying(game) && GetCurrentLevelName() != HashName("Fort_LVL01"); },
+                         60),
+              20);
+    EXPECT_EQ(CountCharacters(guest), 2u);
+}
+
 TEST_F(LobbyPlay, DISABLED_NewHostsGoOnWhereTheLastOneWas)
 {
     Program &first = Add(), &guest = Add(), &third = Add();

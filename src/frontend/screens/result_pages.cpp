@@ -18,6 +18,8 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "gui/gui.h"
+#include "net/game/lobby_game.h"
+#include "net/lobby/lobby.h"
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/level_state.h"
@@ -136,7 +138,8 @@ void OnLevelEnd()
     }
     RaiseAchievementEvent(AchievementEvent::kLevelEnded, 0);
     SaveProfile();
-    sIsLastMission = IsMultiplayerGame() || IsChallengeSelected() || !FindNextLevel(); // friends go back to the menus
+    // Friends follow their host.
+    sIsLastMission = IsChallengeSelected() || !FindNextLevel() || (IsMultiplayerGame() && !GetLobby().IsLobbyActive());
     sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);
@@ -150,16 +153,20 @@ void OpenDeathPage()
 
 // Console commands for the pages
 
-/// Returns whether the player can go on to the next mission. Friends return to their lobby together.
+/// Returns whether the player can go on to the next mission, and take his friends along.
 static bool MayContinue()
 {
-    return IsMenuPageListedOpen(kCompletePage) && !sIsLastMission;
+    return IsMenuPageListedOpen(kCompletePage) && !sIsLastMission && (!IsMultiplayerGame() || CanGoOnTogether());
 }
 
 static bool ContinueToNext()
 {
     const LevelEntry *next = MayContinue() ? FindNextLevel() : nullptr;
-    if (next)
+    if (next && IsMultiplayerGame())
+    {
+        GoOnTogether();
+    }
+    else if (next)
     {
         char path[96];
         FormatString(path, sizeof(path), "Envs\\%s\\%s.pc", GetLevelFolder(*next), GetLevelName(*next));

@@ -36,6 +36,7 @@
 #include <cstring>
 #include <iterator>
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -70,6 +71,7 @@ public:
     u32 mLaunchStart = 0; // milliseconds
     f32 mMatchStart = 0;  // game clock; 0: no countdown
     bool mIsForced = false;
+    bool mGoesOn = false; // the next game's countdown begins as soon as all are back in the lobby
     bool mIsStartChanged = false;
     u32 mLastTold = 0;
     u64 mStoppers[kLobbyCapacity] = {}; // users who have already stopped a countdown
@@ -257,12 +259,13 @@ void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
     const bool comesIn = state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState));
     if (!IsStartingGame(state) && !comesIn)
     {
-        mIsForced = false;
+        mIsForced = state == LobbyState::PreGame && std::exchange(mGoesOn, false);
         mMatchStart = 0;
     }
     if (state == LobbyState::InGame || state == LobbyState::Terminating)
     {
         std::ranges::fill(mStoppers, 0);
+        mGoesOn = false;
     }
     if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
     {
@@ -273,9 +276,17 @@ void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
 void LobbyGame::OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender)
 {
     f32 time;
+    u8 goesOn;
     if (type == LobbyMessage::MatchStart && !sender && ReadLobbyMessage(data, time) && time >= 0 && std::isfinite(time))
     {
         mMatchStart = time;
+    }
+    else if (type == LobbyMessage::Continue && !sender && ReadLobbyMessage(data, goesOn))
+    {
+        if (goesOn == 1 && GetLevelState() == LevelState::Results)
+        {
+            ReturnToFrontEnd();
+        }
     }
     else if (type == LobbyMessage::Chat)
     {
@@ -444,6 +455,21 @@ void QuitNetworkGame()
     {
         ReturnToFrontEnd();
     }
+}
+
+bool CanGoOnTogether()
+{
+    const LobbyMemberList *members = IsLobbyGame() ? GetLobby().GetMembers() : nullptr;
+    const auto isDone = [](const LobbyMember *member)
+    { return member->mIsLocal || !member->mIsInGame || member->mData.mLevelState == u8(LevelState::Results); };
+    return members && members->mIsHosting && std::ranges::all_of(members->GetMembers(), isDone);
+}
+
+void GoOnTogether()
+{
+    GetLobby().SendLobbyMessage(LobbyMessage::Continue, GetMessageBytes(u8(1)));
+    sGame.mGoesOn = true;
+    ReturnToFrontEnd();
 }
 
 void OpenLobbyGame()

@@ -43,6 +43,10 @@ bool IsMatchStartForced();
 
 /// Leaves the running game at the player's request. A guest also leaves the lobby; the host takes everybody back to it.
 void QuitNetworkGame();
+/// Returns true on the host while all members have the results of a mission before them, or are back in the lobby.
+bool CanGoOnTogether();
+/// Takes all members back to the lobby, and from there into the next game without waiting for them to be ready.
+void GoOnTogether();
 /// Call it when the program returns from the level to the menus, or quits.
 void LeaveLobbyGame();
 // Allow or forbid joining the running level. Closed while it loads or ends, and during cutscenes.

@@ -101,7 +101,7 @@ class LobbyObserver : public LobbyMemberObserver
 {
 public:
     virtual void OnLobbyStateChanged(LobbyState oldState) = 0;
-    /// Gets LobbyMessage::Chat and MatchStart, those of the remote console, and all from FirstFree on. `sender` is null
+    /// Gets Chat, Continue, MatchStart, those of the remote console, and all from FirstFree on. `sender` is null
     /// on members' machines: the message is from the host.
     virtual void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) = 0;
 
