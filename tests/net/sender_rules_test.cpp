@@ -544,6 +544,34 @@ TEST_F(SenderRules, WhoThrowsFromALorryDoesSoFromWhereItIsByNow)
     }
 }
 
+/// His machine's messages were lost for 3 s, and the newest place arrives first.
+TEST_F(SenderRules, WhoUsesSomethingDuringABreakAndRunsOnHasUsedIt)
+{
+    gLevelProgress.mState = LevelState::Play;
+    Actor &actor = AddCharacter(kFriend);
+    actor.mItems.GiveItem(kMine);
+    Item &mines = *actor.mItems.FindItem(kItemGroup, kMine);
+    const f32 begin = actor.mLastStateTime = gFrameTimer.mGameClock;
+    const Vector3 from = actor.GetPosition();
+    gFrameTimer.mGameClock += 3;
+    CharacterStateRecord now;
+    now.mPosition = from + Vector3{0, 0, 20};
+    actor.ApplyCharacterStateRecord(now, gFrameTimer.mGameClock);
+    for (const auto &[time, isPossible] : {std::pair(0.1f, false), std::pair(1.5f, true), std::pair(2.9f, false)})
+    {
+        PlacementRecord record;
+        record.mItem = kMine;
+        record.mPosition = record.mWireEnd = from + Vector3{0, 0, 10};
+        mines.SetUnits(3);
+        EntityMessage *message = CreateEntityMessage(MessageId::PlaceItem, record);
+        ASSERT_NE(message, nullptr);
+        message->mAddress = message->mSecondId = actor.GetId();
+        message->mTimeStamp = begin + time;
+        PostReceivedMessage(message, mFriend);
+        EXPECT_EQ(mines.GetUnits() < 3, isPossible) << time;
+    }
+}
+
 TEST_F(SenderRules, StampsFromTheFutureSilenceNobody)
 {
     Actor &actor = AddCharacter(kFriend);

@@ -208,6 +208,12 @@ public:
     Vector3 mStateVelocity; // at mStateReceivedTime
     Vector3 mLead;          // of a guest on a vehicle: from his position on his machine to that on the host
     Vector3 mToldPosition;  // the last one from his machine
+    /// The last time that his machine's records were missing for a while.
+    struct Silence
+    {
+        Vector3 mFrom, mTo;
+        f32 mBegin = 0, mEnd = 0; // game clock
+    } mSilence;
     f32 mWayTime = 0;       // game clock: up to then, his moves have used up the time that they take
     f32 mThingsTime = -100; // the same for the things that he has used up
     u32 mPlacings : 3 = 0;  // how often the host has put him somewhere; his machine says how many it has heard of

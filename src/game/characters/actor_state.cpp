@@ -397,6 +397,10 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     {
         return;
     }
+    if (constexpr f32 kSilence = 0.3f; time - mLastStateTime > kSilence)
+    {
+        mSilence = {GetPosition(), record.mPosition, mLastStateTime, time};
+    }
     const auto clamp = [](f32 value) { return std::clamp(value, -1.0f, 1.0f); };
     mLookDirection = {clamp(record.mLookDirection.x), clamp(record.mLookDirection.y), clamp(record.mLookDirection.z)};
     // A character that this machine simulates is there already.

@@ -44,6 +44,8 @@ constexpr f32 kHand = 3;
 constexpr f32 kMove = 4; // to the place or the partner of a move
 constexpr f32 kBlow = 3;
 constexpr f32 kSlack = 1.01f; // packed values have lost some digits
+
+f32 sRequestTime; // game clock: when the guest's machine sent what IsPossible checks
 }
 
 EntityId FindPlayerBehind(EntityId id)
@@ -69,6 +71,19 @@ EntityId FindPlayerBehind(EntityId id)
 bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)
 {
     return Length3(place - character.GetPosition()) <= reach; // false for NaN
+}
+
+/// Returns true if he was within reach when his machine sent the request. If its records were missing then, he can have
+/// run there and on: such a request arrives when he is somewhere else.
+static bool WasInReach(const Actor &character, const Vector3 &place, f32 reach)
+{
+    constexpr f32 kSprint = 7.5f, kLate = 1; // metres a second; seconds
+    const Actor::Silence &silence = character.mSilence;
+    const f32 before = sRequestTime - silence.mBegin, after = silence.mEnd - sRequestTime;
+    return IsInReach(character, place, reach) ||
+           (before >= 0 && after >= 0 && gFrameTimer.mGameClock < silence.mEnd + kLate &&
+            Length3(place - silence.mFrom) <= reach + kSprint * before &&
+            Length3(place - silence.mTo) <= reach + kSprint * after);
 }
 
 bool Believe(EntityId player, bool isPossible)
@@ -115,9 +130,9 @@ static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
     const Vector3 directions = request.mDirection + request.mProbeDirection;
     const bool hasPlace = request.mPosition.x != 0 || request.mPosition.y != 0 || request.mPosition.z != 0;
     const GamePhysicalObject *partner = FindGamePhysicalObject(request.mPartner);
-    return IsFinite(directions) && (!hasPlace || IsInReach(character, request.mPosition + character.mLead, kMove)) &&
+    return IsFinite(directions) && (!hasPlace || WasInReach(character, request.mPosition + character.mLead, kMove)) &&
            (!partner ||
-            (IsInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
+            (WasInReach(character, partner->GetPosition(), kMove) && IsFreeFor(character, request.mPartner)));
 }
 
 /// Ends a refused move, which the guest's machine has already begun.
@@ -150,14 +165,14 @@ static bool IsPossibleLaunch(const Actor &character, const LaunchProjectilePaylo
     const Firearm *weapon = launch.mIsMounted ? FindFirearmInUse(character) : nullptr;
     return !launch.mIsMounted ||
            (weapon && weapon->GetTuning().mLaunchedItem == launch.mItem && weapon->GetClipRounds() > 0 &&
-            IsInReach(character, launch.mPosition, kHand) && launch.mDamageScale == 1 && launch.mWord == 0);
+            WasInReach(character, launch.mPosition, kHand) && launch.mDamageScale == 1 && launch.mWord == 0);
 }
 
 static bool IsPossibleThrow(const Actor &character, const ReleaseProjectilePayload &release)
 {
     const GenericProjectile *thrown = FindProjectileInHand(character, release.mProjectile);
     const ItemDefinition *definition = thrown ? thrown->GetDefinition() : nullptr;
-    return definition && IsInReach(character, release.mPosition + character.mLead, kHand) &&
+    return definition && WasInReach(character, release.mPosition + character.mLead, kHand) &&
            Length3(release.mVelocity) <= definition->mLaunchSpeed * kSlack && release.mFuseLeft >= 0 &&
            release.mFuseLeft <= definition->mFuseTime && release.mDamageScale == 1;
 }
@@ -172,7 +187,7 @@ static bool IsPossiblePlacement(const Actor &character, const EntityMessage &mes
         return false;
     }
     const f32 reach = kHand + static_cast<const PlaceableItem *>(item)->GetReach();
-    return IsInReach(character, record.mPosition, reach) && IsInReach(character, record.mWireEnd, reach);
+    return WasInReach(character, record.mPosition, reach) && WasInReach(character, record.mWireEnd, reach);
 }
 
 /// The item may be empty already: it is used up before it takes effect.
@@ -193,13 +208,13 @@ static bool IsPossibleCure(const Actor &character, const ConsumablePayload &used
 static bool IsPossibleRevival(const Actor &character, const WordPayload &whom)
 {
     const Actor *target = FindActor(whom.mValue);
-    return target && target->GetTeam() == character.GetTeam() && IsInReach(character, target->GetPosition(), kMove);
+    return target && target->GetTeam() == character.GetTeam() && WasInReach(character, target->GetPosition(), kMove);
 }
 
 static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
 {
     const GamePhysicalObject *thing = FindGamePhysicalObject(taken.mValue);
-    return thing && character.GetHealth() > 0 && IsInReach(character, thing->GetPosition(), kMove);
+    return thing && character.GetHealth() > 0 && WasInReach(character, thing->GetPosition(), kMove);
 }
 
 /// Returns false if he uses up more things than anybody can carry or find. Only his machine says how many are left.
@@ -211,6 +226,7 @@ static bool TakeThing(Actor &character)
 
 bool IsPossible(Actor &character, const EntityMessage &message)
 {
+    sRequestTime = message.mTimeStamp;
     const auto test = [&](const auto *payload, auto isPossible) { return payload && isPossible(character, *payload); };
     switch (message.mId)
     {
