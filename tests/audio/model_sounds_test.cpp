@@ -1,5 +1,8 @@
 #include "render/models/model_sounds.h"
 
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "resources/chunks/chunk_file.h"
 #include "tests/audio/audio_fixture.h"
 #include "tests/render/model_fixture.h"
 
@@ -63,5 +66,27 @@ TEST_F(ModelSounds, WavesSoundAsTheModelSaysAndEnd)
     EXPECT_EQ(GetVoiceCount(), 1u) << "the model has no such sound";
     StopAllAnimationSounds(model);
     EXPECT_EQ(GetVoiceCount(), 0u);
+}
+
+TEST_F(ModelSounds, ClipsBringTheirOwnForModelsWithoutAny)
+{
+    MemoryStream chunk;
+    WriteStreamString(chunk, "clip");
+    WriteStreamU32(chunk, kEvent);
+    WriteStreamString(chunk, "knock");
+    ASSERT_TRUE(chunk.SetPosition(0));
+    ChunkHeader header{.mFourth = 1};
+    header.mMore[0] = 1;
+    ASSERT_TRUE(ReadModelSoundChunk(header, chunk));
+
+    ModelInstance model(0u);
+    model.SetModelPart(HashName("pole"), 0);
+    const void *player = AddAnimationPlayerAutoId(model.GetAnimationTree(), 0, 1, HashName("clip"), nullptr);
+    EXPECT_EQ(FindAnimationSoundEntry(model, kEvent, nullptr), nullptr);
+    const ModelSound *sound = FindAnimationSoundEntry(model, kEvent, player);
+    ASSERT_NE(sound, nullptr);
+    EXPECT_EQ(sound->mSample, HashName("knock"));
+    ASSERT_TRUE(FindModelResource(HashName("pole"))->mSounds.GrowAndAppend({.mId = kEvent, .mEvent = 1}));
+    EXPECT_EQ(FindAnimationSoundEntry(model, kEvent, player)->mEvent, 1u) << "the model's comes first";
 }
 }

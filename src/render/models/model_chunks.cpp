@@ -443,19 +443,20 @@ static ModelSound ReadModelSound(Stream &stream, u32 version)
 
 bool ReadModelSoundChunk(const ChunkHeader &header, Stream &stream)
 {
-    constexpr u32 kIsOfScene = 1;
+    constexpr u32 kIsOfClip = 1;
     constexpr u32 kLeastSize = 8;
-    if (header.mFourth & kIsOfScene)
-    {
-        return SkipRest(stream);
-    }
+    const bool isOfClip = header.mFourth & kIsOfClip;
     char name[256];
-    ModelResource *model = ReadModelName(stream, name);
-    if (!model || header.mVersion > kSoundVersion)
+    ModelResource *model = isOfClip ? nullptr : ReadModelName(stream, name);
+    if (isOfClip)
+    {
+        ReadStreamString(stream, name, sizeof(name));
+    }
+    if ((!model && !isOfClip) || header.mVersion > kSoundVersion)
     {
         return false;
     }
-    if (!model->mSounds.IsEmpty())
+    if (isOfClip ? GetClipSoundStore().ShareStoreEntry(HashName(name)) != nullptr : !model->mSounds.IsEmpty())
     {
         return SkipRest(stream);
     }
@@ -475,6 +476,11 @@ bool ReadModelSoundChunk(const ChunkHeader &header, Stream &stream)
     }
     std::stable_sort(
         sounds.begin(), sounds.end(), [](const ModelSound &a, const ModelSound &b) { return a.mId < b.mId; });
+    if (isOfClip)
+    {
+        return GetClipSoundStore().InsertStoreEntry(HashName(name), new DynamicArray<ModelSound>(std::move(sounds))) !=
+               nullptr;
+    }
     model->mSounds = std::move(sounds);
     return true;
 }

@@ -10,10 +10,21 @@
 namespace Kovra
 {
 static LoadSetStore<ModelResource> sModels;
+static LoadSetStore<DynamicArray<ModelSound>> sClipSounds;
 
 LoadSetStore<ModelResource> &GetModelStore()
 {
     return sModels;
+}
+
+LoadSetStore<DynamicArray<ModelSound>> &GetClipSoundStore()
+{
+    return sClipSounds;
+}
+
+const DynamicArray<ModelSound> *FindClipSounds(NameHash clip)
+{
+    return sClipSounds.FindStoreEntry(clip);
 }
 
 ModelResource::~ModelResource()
@@ -108,5 +119,6 @@ bool IsTranslucentMaterialHash(NameHash material, bool useRemap)
 void ClearModelResources()
 {
     sModels.ClearStore();
+    sClipSounds.ClearStore();
 }
 }

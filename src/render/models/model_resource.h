@@ -57,6 +57,9 @@ struct ModelSound
     NameHash mSample = 0; // played directly, with the four numbers above
 };
 
+/// A clip's own sounds, for models that have none for its events. Null if it has none.
+const DynamicArray<ModelSound> *FindClipSounds(NameHash clip);
+
 /// Returns the id of an event's sound on ground of a physical class. For 0 and classes without such a sound, the usual
 /// one is played.
 constexpr u32 GetGroundSoundId(u32 event, NameHash physicalClass)
@@ -177,7 +180,7 @@ void WriteBoneBoxChunk(Stream &file, const char *model, Span<const BoneBox> boxe
 /// "HMPT": the locators.
 bool ReadLocatorChunk(const ChunkHeader &header, Stream &stream);
 void WriteLocatorChunk(Stream &file, const char *model, Span<const ModelLocatorDesc> locators);
-/// "HSND": the sounds.
+/// "HSND": the sounds of a model or a clip.
 bool ReadModelSoundChunk(const ChunkHeader &header, Stream &stream);
 void WriteModelSoundChunk(Stream &file, const char *model, Span<const ModelSound> sounds);
 /// "HSKL": a level of detail.

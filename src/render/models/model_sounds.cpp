@@ -17,25 +17,25 @@ bool (*gHasOtherSounds)(const ModelInstance &instance) = nullptr;
 
 static RandomState sRandom;
 
-static const ModelSound *FindEntry(const ModelResource &model, u32 event)
+static const ModelSound *FindEntry(const DynamicArray<ModelSound> &sounds, u32 event)
 {
     const RandomScope scope(sRandom);
     const auto isBelow = [](const ModelSound &sound, u32 id) { return sound.mId < id; };
-    const ModelSound *first = std::lower_bound(model.mSounds.begin(), model.mSounds.end(), event, isBelow);
+    const ModelSound *first = std::lower_bound(sounds.begin(), sounds.end(), event, isBelow);
     const ModelSound *last = first;
-    while (last != model.mSounds.end() && last->mId == event)
+    while (last != sounds.end() && last->mId == event)
     {
         ++last;
     }
     return first == last ? nullptr : first + RandomIntInRange(0, static_cast<i32>(last - first) - 1);
 }
 
-const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event)
+static const ModelSound *FindModelsEntry(const ModelInstance &instance, u32 event)
 {
     for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
     {
         const ModelResource *part = instance.GetPart(slot);
-        if (const ModelSound *found = part ? FindEntry(*part, event) : nullptr)
+        if (const ModelSound *found = part ? FindEntry(part->mSounds, event) : nullptr)
         {
             return found;
         }
@@ -43,12 +43,36 @@ const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 eve
     for (const ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
     {
         const ModelInstance *carried = other->GetCarriedInstance();
-        if (const ModelSound *found = carried ? FindAnimationSoundEntry(*carried, event) : nullptr)
+        if (const ModelSound *found = carried ? FindModelsEntry(*carried, event) : nullptr)
         {
             return found;
         }
     }
     return nullptr;
+}
+
+/// Returns the clip's player if it still exists, else null.
+static const AnimationClipPlayer *FindPlayer(const ModelInstance &instance, const void *set)
+{
+    for (const auto &entry : instance.GetAnimationTree().mPlayers)
+    {
+        if (entry.mValue == set)
+        {
+            return entry.mValue;
+        }
+    }
+    return nullptr;
+}
+
+const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event, const void *set)
+{
+    if (const ModelSound *found = FindModelsEntry(instance, event))
+    {
+        return found;
+    }
+    const AnimationClipPlayer *player = FindPlayer(instance, set);
+    const DynamicArray<ModelSound> *sounds = player ? FindClipSounds(player->GetClipId()) : nullptr;
+    return sounds ? FindEntry(*sounds, event) : nullptr;
 }
 
 /// Returns 0 if the model makes no sound here.
@@ -106,7 +130,7 @@ static void StartSpeech(ModelInstance &instance, const ModelSound &entry, const 
 
 void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, const Vector3 &position, u32 flags)
 {
-    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
+    const ModelSound *entry = FindAnimationSoundEntry(instance, event, set);
     if (!entry)
     {
         return;
@@ -145,7 +169,7 @@ void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, co
 /// Switches to another sound if the model has a different one for the event by now.
 static void GoOnWith(ModelInstance &instance, ModelSoundRecord &record)
 {
-    const ModelSound *entry = FindAnimationSoundEntry(instance, record.mEvent);
+    const ModelSound *entry = FindAnimationSoundEntry(instance, record.mEvent, record.mSet);
     const NameHash name = entry ? GetSoundEvent(instance, *entry) : 0;
     if (name != record.mSoundEvent)
     {
@@ -170,14 +194,14 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
             // While two clips blend, the first one keeps it.
             if (!record->mIsTouched && record->mSet != set)
             {
-                GoOnWith(instance, *record); // another clip has taken over
-                record->mSet = set;
+                record->mSet = set; // another clip has taken over
+                GoOnWith(instance, *record);
             }
             record->mIsTouched = true;
             return;
         }
     }
-    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
+    const ModelSound *entry = FindAnimationSoundEntry(instance, event, set);
     if (entry && entry->mDialogue != 0)
     {
         // It is spoken to its end, also when the clip goes on before.
@@ -198,14 +222,14 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
 }
 
 /// Returns the sound for the material below the foot if the model has one, else the event's usual sound.
-static u32 FindGroundSound(const ModelInstance &instance, u32 event, const Vector3 &foot)
+static u32 FindGroundSound(const ModelInstance &instance, u32 event, const void *set, const Vector3 &foot)
 {
     constexpr f32 kAbove = 0.4f, kBelow = 0.5f; // metres
     const RayQuery query{.mStart = foot + kWorldUp * kAbove, .mDirection = kWorldDown, .mLength = kAbove + kBelow};
     RayHit ground;
     const MaterialRecord *material = RayTestStaticWorld(query, ground) ? FindMaterial(ground.mSurface) : nullptr;
     const u32 sound = GetGroundSoundId(event, material ? material->mPhysicalClass : 0);
-    return FindAnimationSoundEntry(instance, sound) ? sound : event;
+    return FindAnimationSoundEntry(instance, sound, set) ? sound : event;
 }
 
 static void PlayClipEvents(ModelInstance &instance)
@@ -228,7 +252,7 @@ static void PlayClipEvents(ModelInstance &instance)
             {
                 const Vector3 place = GetSoundPlace(instance, event.mLocator);
                 const bool isStep = event.mFlags & kSoundGoesByGround;
-                const u32 sound = isStep ? FindGroundSound(instance, event.mId, place) : event.mId;
+                const u32 sound = isStep ? FindGroundSound(instance, event.mId, player, place) : event.mId;
                 instance.PlayEventSound(sound, player, place, event.mFlags);
             }
         };
@@ -239,16 +263,10 @@ static void PlayClipEvents(ModelInstance &instance)
     }
 }
 
-static bool IsClipPlaying(ModelInstance &instance, const void *player)
+static bool IsClipPlaying(const ModelInstance &instance, const void *set)
 {
-    for (const auto &entry : instance.GetAnimationTree().mPlayers)
-    {
-        if (entry.mValue == player)
-        {
-            return entry.mValue->IsActive();
-        }
-    }
-    return false;
+    const AnimationClipPlayer *player = FindPlayer(instance, set);
+    return player && player->IsActive();
 }
 
 /// Returns false if the sound has ended.

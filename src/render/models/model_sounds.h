@@ -47,8 +47,9 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
 /// Stops them immediately.
 void StopAllAnimationSounds(ModelInstance &instance);
 
-/// Searches the model, then its attachments. Picks one of several at random; returns null if there is none.
-const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event);
+/// Searches the model, its attachments, and then the clip. Picks one of several at random; returns null if there is
+/// none. set: the clip's player.
+const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event, const void *set);
 
 /// Returns true if the model uses its other sounds: those of entities that no player controls. Null: no model does.
 extern bool (*gHasOtherSounds)(const ModelInstance &instance);

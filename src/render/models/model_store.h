@@ -8,4 +8,5 @@
 namespace Kovra
 {
 LoadSetStore<ModelResource> &GetModelStore();
+LoadSetStore<DynamicArray<ModelSound>> &GetClipSoundStore();
 }
