@@ -1,9 +1,7 @@
 #include "render/world/ground_cover_drawing.h"
 
-#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "render/core/frame_constants.h"
-#include "render/core/options.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
 #include "render/materials/material_table.h"
@@ -85,13 +83,6 @@ void ReleaseGroundCoverResources()
     sResources = {};
 }
 
-/// Returns 0 to 1, by the player's option.
-static f32 GetDistanceShare()
-{
-    constexpr f32 kNone = 1, kAll = 3; // multipliers of the shortest draw distance and of a long one
-    return ClampToUnit((gGraphicsOptions.mLodMultiplier - kNone) / (kAll - kNone));
-}
-
 /// Computes slow waves for plants with low numbers, and faster ones for those with high numbers.
 static void ComputeSwings(f32 speed)
 {
@@ -108,7 +99,7 @@ static void ComputeSwings(f32 speed)
     sConstants.mRight = {side.x, 0, side.z, 0};
 }
 
-static void FillConstants(const GroundCoverPatch &patch, f32 distanceScale)
+static void FillConstants(const GroundCoverPatch &patch)
 {
     const MaterialRecord *material = FindMaterial(0);
     const f32 row = static_cast<f32>(material ? std::clamp(material->mLookupRow, 0, 1023) : 0);
@@ -117,7 +108,7 @@ static void FillConstants(const GroundCoverPatch &patch, f32 distanceScale)
     {
         const GroundCoverStyle &style = patch.mStyles[i];
         const f32 length = std::max(style.mFadeLength, 0.00001f);
-        sConstants.mStyles[i] = {{style.mWidth, style.mHeight, style.mFadeEnd / length, -distanceScale / length},
+        sConstants.mStyles[i] = {{style.mWidth, style.mHeight, style.mFadeEnd / length, -1 / length},
                                  {style.mLeft, style.mTop, style.mRight - style.mLeft, style.mBottom - style.mTop},
                                  {style.mSway, 0, 0, 0}};
     }
@@ -228,7 +219,7 @@ struct VertexRun
 };
 }
 
-static void DrawCoverPatch(GroundCoverPatch &patch, f32 distanceScale)
+static void DrawCoverPatch(GroundCoverPatch &patch)
 {
     if (!patch.mVertices)
     {
@@ -239,12 +230,12 @@ static void DrawCoverPatch(GroundCoverPatch &patch, f32 distanceScale)
     {
         return;
     }
-    FillConstants(patch, distanceScale);
+    FillConstants(patch);
     gContext->SetTexture(ShaderStage::Pixel, 4, GetTexture(patch.mTexture));
     gContext->SetVertexBuffer(0, patch.mVertices, sizeof(GroundCoverVertex));
     VertexRun run;
     VisitCoverRanges(patch,
-                     patch.mDrawDistance / distanceScale,
+                     patch.mDrawDistance,
                      [&](u32 index)
                      {
                          if (EnsureCoverRange(patch, index))
@@ -257,16 +248,14 @@ static void DrawCoverPatch(GroundCoverPatch &patch, f32 distanceScale)
 
 void GroundCoverPass()
 {
-    const f32 share = GetDistanceShare();
-    if (share <= 0 || !sResources.mIndices)
+    if (!sResources.mIndices)
     {
         return;
     }
-    const f32 distanceScale = GetCurrentView().mLodFactor / share;
     bool isBound = false;
     for (GroundCoverPatch &patch : GetGroundCover().mPatches)
     {
-        if (GetDistanceTo(patch.mBox, GetCurrentView().mPosition) * distanceScale > patch.mDrawDistance ||
+        if (GetDistanceTo(patch.mBox, GetCurrentView().mPosition) > patch.mDrawDistance ||
             !IsBoxVisible(patch.mBox, true, false))
         {
             continue;
@@ -277,7 +266,7 @@ void GroundCoverPass()
             ComputeSwings(GetGroundCover().mSwaySpeed);
             BindCover();
         }
-        DrawCoverPatch(patch, distanceScale);
+        DrawCoverPatch(patch);
     }
 }
 }
