@@ -29,6 +29,17 @@ static void AddWorldPicture(ChunkFileWriter &file)
     WriteScreenEffectSetChunk(file, Names::kWorldPicture, set);
 }
 
+/// length: pixels at the border. Its few samples would show as copies of the picture, so a short blur fills the gaps.
+static void AddRadialBlur(ScreenEffectSet &set, f32 strength, f32 length)
+{
+    for (const f32 each : {length / 4, length})
+    {
+        RadialBlurLayer &blur = set.AddLayer<RadialBlurLayer>();
+        blur.mStrength = strength;
+        blur.mLength = each;
+    }
+}
+
 static void AddHarmPictures(ChunkFileWriter &file)
 {
     ScreenEffectSet weak;
@@ -36,17 +47,13 @@ static void AddHarmPictures(ChunkFileWriter &file)
     DesaturateTintLayer &pale = weak.AddLayer<DesaturateTintLayer>();
     pale.mStrength = 80;
     pale.mGreen = pale.mBlue = 80;
-    RadialBlurLayer &dizzy = weak.AddLayer<RadialBlurLayer>();
-    dizzy.mStrength = 70;
-    dizzy.mLength = 12;
+    AddRadialBlur(weak, 70, 12);
     WriteScreenEffectSetChunk(file, Names::kLowHealthPicture, weak);
 
     ScreenEffectSet hit;
     hit.mIsExclusive = false;
     hit.mPriority = 6;
-    RadialBlurLayer &jolt = hit.AddLayer<RadialBlurLayer>();
-    jolt.mStrength = 100;
-    jolt.mLength = 28;
+    AddRadialBlur(hit, 100, 28);
     BrightnessContrastLayer &shock = hit.AddLayer<BrightnessContrastLayer>();
     shock.mBrightness = 0;
     shock.mContrast = 22;
@@ -76,9 +83,7 @@ static void AddScopePictures(ChunkFileWriter &file)
     ScreenEffectSet narrow;
     narrow.mIsExclusive = false;
     narrow.mPriority = 5;
-    RadialBlurLayer &borders = narrow.AddLayer<RadialBlurLayer>();
-    borders.mStrength = 100;
-    borders.mLength = 40;
+    AddRadialBlur(narrow, 100, 40);
     WriteScreenEffectSetChunk(file, kNarrowPicture, narrow);
 
     ScreenEffectSet pale;
@@ -90,9 +95,7 @@ static void AddScopePictures(ChunkFileWriter &file)
     ScreenEffectSet zoom;
     zoom.mIsExclusive = false;
     zoom.mPriority = 4;
-    RadialBlurLayer &rush = zoom.AddLayer<RadialBlurLayer>();
-    rush.mStrength = 100;
-    rush.mLength = 36;
+    AddRadialBlur(zoom, 100, 36);
     WriteScreenEffectSetChunk(file, kZoomPicture, zoom);
 }
 
@@ -107,9 +110,7 @@ static void AddBulletPictures(ChunkFileWriter &file)
     cold.mGreen = 97;
     BrightnessContrastLayer &hard = bullet.AddLayer<BrightnessContrastLayer>();
     hard.mContrast = 12;
-    RadialBlurLayer &rush = bullet.AddLayer<RadialBlurLayer>();
-    rush.mStrength = 70;
-    rush.mLength = 16;
+    AddRadialBlur(bullet, 70, 16);
     WriteScreenEffectSetChunk(file, kBulletPicture, bullet);
 
     ScreenEffectSet splatter;

@@ -4,7 +4,6 @@
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
-#include "render/core/options.h"
 #include "render/core/states.h"
 #include "render/screen/layers/layer_drawing.h"
 #include "resources/textures/texture_views.h"
@@ -57,21 +56,28 @@ void NoiseLayer::Draw(f32 weight)
 
 // Radial blur
 
-/// Blurs along x, then along y, with four samples towards the centre each. length: pixels of kEffectLines.
-static void DrawRadialBlur(const Vector4 &weights, const Vector2 &centre, f32 length)
+/// Blurs along x, then along y, with four samples towards the centre each.
+void RadialBlurLayer::Draw(f32 weight)
 {
     static constexpr f32 kPulls[] = {0, 1, 3, 5};
-    RadialBlurConstants constants = {.mWeights = weights};
+    if (weight <= 0)
+    {
+        return;
+    }
+    const f32 first = 1 - weight * 0.75f * mStrength * kPercent;
+    const f32 last = (1 - first) * 0.25f;
+    const f32 middle = (1 - first - last) * 0.5f;
+    RadialBlurConstants constants = {.mWeights = {first, middle, middle, last}};
     for (u32 axis = 0; axis < 2; ++axis)
     {
         for (u32 sample = 0; sample < 4; ++sample)
         {
-            const f32 pull = length * 0.25f * kPulls[sample] / (kEffectLines / 2);
+            const f32 pull = mLength * 0.25f * kPulls[sample] / (kEffectLines / 2);
             Matrix4 &transform = constants.mTransforms[sample];
             transform.m[0][0] = transform.m[1][1] = 0.5f;
             transform.m[3][0] = transform.m[3][1] = 0.5f;
             transform.m[axis][axis] *= 1 - pull;
-            transform.m[3][axis] += 0.5f * pull * (axis == 0 ? centre.x : centre.y) * kPercent;
+            transform.m[3][axis] += 0.5f * pull * (axis == 0 ? mCentre.x : mCentre.y) * kPercent;
             transform.m[1][1] = -transform.m[1][1]; // places in a texture count downwards
         }
         BindEffectConstants(2, constants);
@@ -79,27 +85,6 @@ static void DrawRadialBlur(const Vector4 &weights, const Vector2 &centre, f32 le
         SetBlendMode(BlendMode::Off);
         BindEffect(EffectShader::RadialBlur);
         DrawRadialBlurTriangle();
-    }
-}
-
-/// Follows the option for motion blur, because it smears the whole picture as well.
-void RadialBlurLayer::Draw(f32 weight)
-{
-    if (!gGraphicsOptions.mUseMotionBlur)
-    {
-        return;
-    }
-    constexpr f32 kShortLength = 8; // samples further apart would show as copies: a short blur fills the gaps
-    const f32 first = 1 - weight * 0.75f * mStrength * kPercent;
-    const f32 last = (1 - first) * 0.25f;
-    const f32 middle = (1 - first - last) * 0.5f;
-    if (weight > 0 && mLength > kShortLength)
-    {
-        DrawRadialBlur({first, middle, middle, last}, mCentre, mLength / 4);
-    }
-    if (weight > 0)
-    {
-        DrawRadialBlur({first, middle, middle, last}, mCentre, mLength);
     }
 }
 
