@@ -105,7 +105,7 @@ void WriteSun(ChunkFileWriter &file, const Vector3 &colour, const Vector3 &direc
 static void WriteLamps(Stream &file, Span<const PlanLamp> lamps)
 {
     constexpr f32 kFlicker = 0.12f;
-    constexpr f32 kTorchGlow = 1, kBrazierGlow = 1.5f; // metres
+    constexpr f32 kTorchGlow = 0.7f, kBrazierGlow = 1; // metres
     std::vector<Vector3> lanternColours;
     EntityId id = kFirstLampId;
     for (const PlanLamp &lamp : lamps)

@@ -93,19 +93,17 @@ static void DrawCorona(Corona &corona)
     {
         corona.mUpdater->UpdateCorona(corona);
     }
-    constexpr f32 kWidest = 0.22f; // half of its width, in parts of its distance: near lamps don't fog the picture
     constexpr f32 kMostFogOnBeacon = 0.3f; // what is lit to be seen from afar shines through mist
     const RenderView &view = GetCurrentView();
     const Vector3 way = corona.mPosition - view.mPosition;
-    const f32 size = corona.mFlags & Corona::StaysNear ? corona.mSize : std::fmin(corona.mSize, kWidest * Length3(way));
-    const Vector3 offset = Normalised(way) * (-size * corona.mOffset);
+    const Vector3 offset = Normalised(way) * (-corona.mSize * corona.mOffset);
     const f32 intensity = GetCoronaIntensity(corona, offset, view);
     if (corona.mTexture >= 0 && intensity > 0 && Dot3(way, view.mOrientation.GetForward()) >= 0)
     {
         const GlowQuad quad = {.mCentre = corona.mPosition + offset,
-                               .mHalfSize = size,
+                               .mHalfSize = corona.mSize,
                                .mColour = corona.mColour * intensity,
-                               .mSoftRange = std::fmax(corona.mOffset, 0.0f) * size,
+                               .mSoftRange = std::fmax(corona.mOffset, 0.0f) * corona.mSize,
                                .mMostFog = corona.mFlags & Corona::StaysFarAway ? kMostFogOnBeacon : 1,
                                .mTexture = corona.mTexture};
         if (!AddGlowQuad(quad))
