@@ -31,6 +31,7 @@
 #include "game/objects/deferred_spawns.h"
 #include "game/objects/objects.h"
 #include "game/objects/pickup.h"
+#include "game/weapons/placeable_item.h"
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -42,6 +43,7 @@
 #include "render/decals/decals.h"
 #include "render/environment/environment_zones.h"
 #include "render/lights/light_tree.h"
+#include "render/materials/material_drawing.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/screen/layers/effect_stacks.h"
@@ -170,6 +172,7 @@ void RunUpdateTasks()
 void SetLevelHooks(bool isInLevel)
 {
     sIsInLevel = isInLevel;
+    gAlbedoHook = isInLevel ? CarriedPlaceableItem::TintPreview : nullptr;
 }
 
 void RunWorkerTask()

@@ -2,6 +2,7 @@
 
 #include "render/models/model_instance.h"
 
+#include <algorithm>
 #include <new>
 
 namespace Kovra
@@ -29,9 +30,12 @@ void ModelRow::Draw(u32 index, NameHash model, const Vector3 &position, const Ma
     ModelInstance &instance = *mInstances[index];
     instance.SetModelTransform(position, orientation);
     instance.GetModelPose();
-    const bool isSign = !(mLight == Vector3());
-    instance.SetModelLightColour(mLight, false);
-    instance.UpdateModelInstance(isSign ? u32(ModelInstance::FixedLight) : 0);
+    instance.UpdateModelInstance();
+}
+
+bool ModelRow::Contains(const ModelInstance *instance) const
+{
+    return std::find(mInstances.begin(), mInstances.end(), instance) != mInstances.end();
 }
 
 void ModelRow::Clear()

@@ -19,15 +19,13 @@ public:
 
     /// Does nothing if the model isn't loaded.
     void Draw(u32 index, NameHash model, const Vector3 &position, const Matrix3 &orientation);
-    /// Replaces the light of the surroundings, for signs. Zero: normal lighting.
-    void SetLight(const Vector3 &colour) { mLight = colour; }
+    bool Contains(const ModelInstance *instance) const;
     /// Null until it was drawn.
     ModelInstance *GetInstance(u32 index) const { return index < mInstances.GetCount() ? mInstances[index] : nullptr; }
     void Clear();
 
 private:
     NameHash mModel = 0;
-    Vector3 mLight;
     DynamicArray<ModelInstance *> mInstances;
 };
 }

@@ -15,7 +15,9 @@
 #include "game/weapons/consumable_item.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/item_types.h"
+#include "game/weapons/shot_score.h"
 #include "physics/collision/ray_cast.h"
+#include "play/game_settings.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -241,9 +243,16 @@ void PlaceableItem::UpdateItemMirror() {}
 
 // Items with a wire
 
+static const CarriedPlaceableItem *sPreviewed = nullptr; // the last one that was drawn
+
 CarriedPlaceableItem::CarriedPlaceableItem(InventoryCategory &category, NameHash id) : PlaceableItem(category, id)
 {
     AllowStates(0xE0);
+}
+
+CarriedPlaceableItem::~CarriedPlaceableItem()
+{
+    sPreviewed = sPreviewed == this ? nullptr : sPreviewed;
 }
 
 void CarriedPlaceableItem::LoadItemData()
@@ -398,17 +407,42 @@ void CarriedPlaceableItem::UpdateItemMirror()
     }
 }
 
-/// Previews the trap: green where the wire can end, else red.
+/// Returns green or red, unless the difficulty of the weapons has colours of its own.
+static Vector3 ReadTint(bool isValid)
+{
+    static constexpr struct
+    {
+        NameHash mParts[3];
+        Vector3 mStandard;
+    } kTints[] = {
+        {{HashName("InvalidPlaceRed"), HashName("InvalidPlaceGreen"), HashName("InvalidPlaceBlue")}, {24, 1.6f, 1}},
+        {{HashName("ValidPlaceRed"), HashName("ValidPlaceGreen"), HashName("ValidPlaceBlue")}, {2, 16, 4}}};
+    const Blueprint *tuning = FindBlueprint(kScoreCategory, gGameSettings.mOptions.mWeaponDifficulty);
+    Vector3 tint = kTints[isValid].mStandard;
+    for (u32 part = 0; part < 3; ++part)
+    {
+        tint[part] = GetBlueprintFloat(tuning, kTints[isValid].mParts[part], tint[part]);
+    }
+    return tint;
+}
+
+void CarriedPlaceableItem::TintPreview(const ModelInstance *model, u32, Vector3 &albedo)
+{
+    if (sPreviewed && model && (sPreviewed->mWire.Contains(model) || sPreviewed->mPeg.Contains(model)))
+    {
+        albedo = sPreviewed->mTint;
+    }
+}
+
+/// Previews the trap.
 void CarriedPlaceableItem::UpdateItemEffects()
 {
     if (GetState() != ItemState::Acting)
     {
         return;
     }
-    constexpr Vector3 kValid = {0.25f, 1.6f, 0.4f}, kInvalid = {2.2f, 0.2f, 0.12f};
-    const Vector3 colour = CanUseNow() ? kValid : kInvalid;
-    mWire.SetLight(colour);
-    mPeg.SetLight(colour);
+    sPreviewed = this;
+    mTint = ReadTint(CanUseNow());
     const Blueprint *data = GetDataRecord();
     const GroundPlace &end = GetPlace();
     mMine.Draw(0, GetBlueprintInt(data, ThrownAttribute::kModel, 0), mAnchor.mPosition, mAnchor.mOrientation);

@@ -67,6 +67,7 @@ class CarriedPlaceableItem : public PlaceableItem
 {
 public:
     CarriedPlaceableItem(InventoryCategory &category, NameHash id);
+    ~CarriedPlaceableItem() override;
 
     void LoadItemData() override;
     bool CanUseNow() const override;
@@ -80,6 +81,9 @@ public:
     void UpdateItemMirror() override;
     void UpdateItemEffects() override;
 
+    /// Shows by the colour of wire and peg whether the wire may end there. For gAlbedoHook.
+    static void TintPreview(const ModelInstance *model, u32 materialClass, Vector3 &albedo);
+
 private:
     bool IsWireValid() const;
 
@@ -90,5 +94,6 @@ private:
     f32 mOutOfRangeSince = 0;
     bool mIsCancelled = false;
     ModelRow mMine, mWire, mPeg;
+    Vector3 mTint; // of wire and peg
 };
 }

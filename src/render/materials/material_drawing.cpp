@@ -44,6 +44,7 @@ constexpr u32 kFirstTextureSlot = 4;
 
 ObjectLighting gObjectLighting;
 AmbientLight (*gGetLampsAt)(const Vector3 &position) = nullptr;
+void (*gAlbedoHook)(const ModelInstance *model, u32 materialClass, Vector3 &albedo) = nullptr;
 void (*gMaterialDrawHook)(i32 firstClass, i32 secondClass) = nullptr;
 
 static Vector4 Add(const Vector4 &a, const Vector4 &b)
@@ -121,6 +122,10 @@ void UpdatePrimitiveConstants(const MaterialRecord *first, const MaterialRecord 
     }
     constants.mGlow = MakeGlow(*first, user.mClock);
     constants.mAlbedoModifier = first->mAlbedoModifier;
+    if (gAlbedoHook)
+    {
+        gAlbedoHook(user.mModel, first->mClass, constants.mAlbedoModifier);
+    }
     constants.mFogColourShare = first->mBlend == MaterialBlend::Additive ? 0 : 1;
     constants.mOffsets[0] = GetTextureAnimationOffset(first->mTextureAnimation, user.mClock) + user.mOffset;
     constants.mOffsets[1] = second ? GetTextureAnimationOffset(second->mTextureAnimation, user.mClock) : Vector2();

@@ -16,11 +16,14 @@
 
 namespace Kovra
 {
+class ModelInstance;
+
 /// Per-model inputs of materials. The static world has none.
 struct MaterialUser
 {
     const AnimationClock *mClock = nullptr;
     Vector2 mOffset; // of the first material's textures
+    const ModelInstance *mModel = nullptr;
 };
 
 /// Binds everything that the materials need. `first` is never null.
@@ -72,6 +75,9 @@ extern ObjectLighting gObjectLighting;
 
 /// Sums up the lamps that reach a position. Set by the owner of the lights; null: none.
 extern AmbientLight (*gGetLampsAt)(const Vector3 &position);
+
+/// May change the albedo of a draw. materialClass: of the first material. The game flow sets it while a level runs.
+extern void (*gAlbedoHook)(const ModelInstance *model, u32 materialClass, Vector3 &albedo);
 
 /// Called after every material is bound, with the classes of the two (-1: none), to draw certain ones differently.
 /// Reset it after use. See stencil_marks.h.

@@ -341,7 +341,7 @@ static void DrawModelMesh(const ModelInstance &instance, const MeshRecord &mesh)
     {
         DrawDepthFirst(instance, mesh);
     }
-    const MaterialUser user = {&instance.mClock};
+    const MaterialUser user = {.mClock = &instance.mClock, .mModel = &instance};
     const auto draw = [&](const GroupDraw &group)
     {
         if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
@@ -450,7 +450,7 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
             {
                 continue;
             }
-            const MaterialUser user = {&instance.mClock};
+            const MaterialUser user = {.mClock = &instance.mClock, .mModel = &instance};
             PrepareModelLighting(instance, items[i].mDrawFlags);
             if (isBound)
             {

@@ -85,7 +85,7 @@ static Shader *GetPixelShader(const SkinEffect &effect, EffectPass pass)
 
 static void DrawGroup(const SkinEffect &effect, const ModelInstance &instance, const GroupDraw &group, EffectPass pass)
 {
-    const MaterialUser user = {&instance.mClock};
+    const MaterialUser user = {.mClock = &instance.mClock, .mModel = &instance};
     BindMaterialPairNoShader(ComputeShaderKey(group.mFirst, group.mSecond, true), group.mFirst, group.mSecond, user);
     gContext->SetRaster(kWorldRaster);
     if (pass == EffectPass::Surface)
