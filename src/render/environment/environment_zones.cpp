@@ -19,8 +19,7 @@ struct ActiveVolume
 {
     EntityId mId;
     i32 mPriority = 5;
-    f32 mWeight = 0; // how far it has faded in
-    f32 mShare = 0;  // what stronger ones leave it
+    f32 mWeight = 0; // how far it has faded in, no more than stronger ones leave it
     bool mIsInside = true;
     EnvironmentEffectSet *mRemains = nullptr; // of a zone that is gone, until they have faded
 };
@@ -55,11 +54,11 @@ static ZoneWeight GetZoneWeight(const ActiveVolume &volume, EnvironmentParameter
     f32 left = 1, leftByAll = 1;
     for (const ActiveVolume &other : sVolumes)
     {
-        const f32 share = HasSetting(other, kind) ? other.mShare : 0;
+        const f32 share = HasSetting(other, kind) ? other.mWeight : 0;
         left -= &other > &volume ? share : 0;
         leftByAll -= share;
     }
-    return {volume.mShare, left > 0 ? std::min(volume.mShare / left, 1.0f) : 0, leftByAll};
+    return {volume.mWeight, left > 0 ? std::min(volume.mWeight / left, 1.0f) : 0, leftByAll};
 }
 
 static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
@@ -92,7 +91,7 @@ void ClearEnvironmentZones()
     ViewTuningBlock unused;
     for (ActiveVolume &volume : sVolumes)
     {
-        volume.mShare = 0;
+        volume.mWeight = 0;
         ApplyVolumeSets(volume, unused);
         delete volume.mRemains;
     }
@@ -104,7 +103,7 @@ void ClearEnvironmentZones()
 f32 GetEnvironmentZoneWeight(EntityId id)
 {
     const auto *volume = std::ranges::find(sVolumes, id, &ActiveVolume::mId);
-    return volume != sVolumes.end() ? volume->mShare : 0;
+    return volume != sVolumes.end() ? volume->mWeight : 0;
 }
 
 static void NoteVolume(EntityId id, const EnvironmentEffectSet &zone)
@@ -146,7 +145,8 @@ static void UpdateVolumeWeight(ActiveVolume &volume, const Vector3 &place)
     volume.mIsInside = volume.mWeight > 0 || isInBlend || isInFull;
 }
 
-/// The strongest zones come first; of equal ones, that with the lowest id. The others share what they leave over.
+/// The strongest zones come first; of equal ones, that with the lowest id. The others share what they leave over, and
+/// fade in from there when a stronger one goes.
 static void ShareWeights()
 {
     std::sort(sVolumes.begin(),
@@ -156,8 +156,8 @@ static void ShareWeights()
     f32 left = 1;
     for (u32 place = sVolumes.GetCount(); place-- > 0;)
     {
-        sVolumes[place].mShare = std::min(sVolumes[place].mWeight, left);
-        left -= sVolumes[place].mShare;
+        sVolumes[place].mWeight = std::min(sVolumes[place].mWeight, left);
+        left -= sVolumes[place].mWeight;
     }
 }
 
