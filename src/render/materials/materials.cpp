@@ -1,5 +1,6 @@
 #include "render/materials/materials.h"
 
+#include "core/time/frame_timer.h"
 #include "entity/messages/system_messages.h"
 #include "physics/collision/surface.h"
 #include "render/materials/material_file.h"
@@ -10,6 +11,8 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 #include "resources/textures/streaming.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -23,7 +26,8 @@ static bool HandleMeshStateMessage(const EntityMessage &message)
 {
     if (const auto *state = message.GetPayload<TextureAnimationPayload>())
     {
-        SetTextureAnimationState(state->mAnimation, state->mSpeed, state->mSequence);
+        const f32 age = std::max(gFrameTimer.mGameClock - message.mTimeStamp, 0.0f);
+        SetTextureAnimationState(state->mAnimation, state->mSpeed, state->mSequence, age);
     }
     return true;
 }
