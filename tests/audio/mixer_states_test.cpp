@@ -142,6 +142,18 @@ TEST_F(MixerStates, LowerPriorityWaitsBelow)
     EXPECT_EQ(GetVolume(kEffects), 0.5f);
 }
 
+TEST_F(MixerStates, SomeCountInPart)
+{
+    for (const f32 level : {0.2f, 0.5f, 1.0f, 0.5f})
+    {
+        SetMixerStateLevel(level, kQuiet);
+        RunFrames(101);
+        EXPECT_NEAR(GetVolume(kEffects), 1 - level / 2, kExact);
+    }
+    SetMixerStateLevel(0, kQuiet);
+    EXPECT_FALSE(IsMixerStateActive(kQuiet));
+}
+
 TEST_F(MixerStates, StackCountsPushesAndRefusesWhatItCannotTake)
 {
     EXPECT_FALSE(PushMixerState(kDefaultMixerState));

@@ -19,6 +19,7 @@ struct StackEntry
     const MixerState *mState;
     f32 mEndTime; // game time; 0: until it is popped
     bool mIsHeld; // who holds it will release it
+    f32 mLevel = 1;
 };
 
 struct CompressorFade
@@ -61,14 +62,21 @@ static const MixerState *GetTopState()
     return sPushedCount > 0 ? sStack[sPushedCount - 1].mState : FindMixerState(kDefaultMixerState);
 }
 
-static void ApplyChanges(const MixerState &state, f32 fadeSeconds)
+/// level: how far they replace the settings of the states below. Switches only change at 1.
+static void ApplyChanges(const MixerState &state, f32 fadeSeconds, f32 level = 1)
 {
     for (const CategoryChange &change : state.mChanges)
     {
         SoundCategory *category = FindCategory(change.mCategory);
         if (category && !category->mCodeOnly)
         {
-            ApplyCategorySettings(*category, change.mSettings, fadeSeconds);
+            CategorySettings settings = level < 1 ? category->mTarget : change.mSettings;
+            for (f32 CategorySettings::*value :
+                 {&CategorySettings::mVolume, &CategorySettings::mEnvironmentSend, &CategorySettings::mReverbSend})
+            {
+                settings.*value = BlendValue(settings.*value, change.mSettings.*value, level);
+            }
+            ApplyCategorySettings(*category, settings, fadeSeconds);
         }
     }
 }
@@ -93,13 +101,18 @@ static void ApplyMixerEffects(f32 fadeSeconds)
     }
 }
 
-static void ApplyWholeStack(f32 fadeSeconds)
+static void ApplyAllChanges(f32 fadeSeconds)
 {
     ApplyMixerState(kDefaultMixerState, fadeSeconds);
     for (u32 i = 0; i < sPushedCount; ++i)
     {
-        ApplyChanges(*sStack[i].mState, fadeSeconds);
+        ApplyChanges(*sStack[i].mState, fadeSeconds, sStack[i].mLevel);
     }
+}
+
+static void ApplyWholeStack(f32 fadeSeconds)
+{
+    ApplyAllChanges(fadeSeconds);
     ApplyMixerEffects(fadeSeconds);
 }
 
@@ -130,7 +143,7 @@ static StackEntry *TakePlaceInStack(const MixerState &state)
 }
 
 /// Returns an entry that is valid until the stack changes, or null if it was refused.
-static StackEntry *PushEntry(NameHash name, f32 fadeSeconds)
+static StackEntry *PushEntry(NameHash name, f32 fadeSeconds, f32 level = 1)
 {
     const MixerState *state = name != kDefaultMixerState ? FindMixerState(name) : nullptr;
     const MixerState *oldTop = GetTopState();
@@ -140,11 +153,11 @@ static StackEntry *PushEntry(NameHash name, f32 fadeSeconds)
         return nullptr;
     }
     const f32 stay = std::max(state->mFadeIn, 0.0f) + state->mDuration;
-    *entry = {state, state->mDuration > 0 ? gFrameTimer.mScaledTime + stay : 0};
+    *entry = {state, state->mDuration > 0 ? gFrameTimer.mScaledTime + stay : 0, false, level};
     if (GetTopState() != oldTop)
     {
         const f32 fade = fadeSeconds >= 0 ? fadeSeconds : state->mFadeIn;
-        ApplyChanges(*state, fade);
+        ApplyChanges(*state, fade, level);
         ApplyMixerEffects(fade);
     }
     return entry;
@@ -214,6 +227,27 @@ void SetMixerStateActive(bool active, NameHash name)
     if (active != IsMixerStateActive(name))
     {
         active ? PushMixerState(name) : PopMixerState(name);
+    }
+}
+
+void SetMixerStateLevel(f32 level, NameHash name)
+{
+    constexpr f32 kFade = 0.1f; // seconds; the caller moves the level slowly
+    StackEntry *end = sStack + sPushedCount;
+    StackEntry *entry = std::find_if(sStack, end, [name](const StackEntry &e) { return e.mState->mNameHash == name; });
+    level = ClampToUnit(level);
+    if (entry == end && level > 0)
+    {
+        PushEntry(name, kOwnFadeTime, level);
+    }
+    else if (entry != end && level == 0)
+    {
+        PopMixerState(name);
+    }
+    else if (entry != end && entry->mLevel != level)
+    {
+        entry->mLevel = level;
+        ApplyAllChanges(kFade);
     }
 }
 

@@ -58,6 +58,8 @@ void ReleaseMixerState(NameHash state);
 bool IsMixerStateActive(NameHash state);
 /// Pushes or pops as needed: may be called in every frame.
 void SetMixerStateActive(bool active, NameHash state);
+/// The same for a state that only counts in part. level: 0 (popped) to 1.
+void SetMixerStateLevel(f32 level, NameHash state);
 
 /// Returns to the default state at once.
 void ResetMixerStates();

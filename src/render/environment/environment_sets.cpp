@@ -52,39 +52,39 @@ namespace
 {
 struct ZoneSwitch
 {
-    void (*mSwitch)(u32 what, bool isOn);
+    void (*mSwitch)(u32 what, f32 level);
     u32 mWhat;
-    bool mIsOn;
+    f32 mLevel;
 };
 }
 
 static DynamicArray<ZoneSwitch> sSwitches; // of this frame
 
-static void RequestSwitch(void (*change)(u32 what, bool isOn), u32 what, bool isOn)
+static void RequestSwitch(void (*change)(u32 what, f32 level), u32 what, f32 level)
 {
     for (ZoneSwitch &other : sSwitches)
     {
         if (other.mSwitch == change && other.mWhat == what)
         {
-            other.mIsOn |= isOn;
+            other.mLevel = std::max(other.mLevel, level);
             return;
         }
     }
-    sSwitches.GrowAndAppend({change, what, isOn});
+    sSwitches.GrowAndAppend({change, what, level});
 }
 
 void ApplyZoneSwitches()
 {
     for (const ZoneSwitch &change : sSwitches)
     {
-        change.mSwitch(change.mWhat, change.mIsOn);
+        change.mSwitch(change.mWhat, change.mLevel);
     }
     sSwitches.TruncateArray(0);
 }
 
 void EffectSwitchSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
-    RequestSwitch(SwitchPfxEffect, mEffect, weight.mShare > 0);
+    RequestSwitch([](u32 effect, f32 level) { SwitchPfxEffect(effect, level > 0); }, mEffect, weight.mShare);
 }
 
 void EffectSwitchSet::TransferContent(RecordFields &fields) const
@@ -96,8 +96,7 @@ void MixerPresetSet::Apply(const ZoneWeight &weight, ViewTuningBlock &) const
 {
     if (mPreset)
     {
-        RequestSwitch(
-            [](u32 state, bool isOn) { SetMixerStateActive(isOn, state); }, mPreset, mLevel * weight.mShare > 0);
+        RequestSwitch([](u32 state, f32 level) { SetMixerStateLevel(level, state); }, mPreset, mLevel * weight.mShare);
     }
 }
 

@@ -130,8 +130,8 @@ private:
     void TransferContent(RecordFields &fields) const override;
 };
 
-/// Call it after all sets of a frame. Switches their effects and mixer states: on if any zone wants it, so that those
-/// that several zones share don't begin anew.
+/// Call it after all sets of a frame. Switches their effects and mixer states, those that several zones share by the
+/// highest level, so that they don't begin anew.
 void ApplyZoneSwitches();
 
 /// Blends `tuning` towards `other`; t = 1 makes them equal.
