@@ -10,6 +10,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/characters/players.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
 #include "game/objects/markup_volume.h"
 #include "game/objects/team_beams.h"
@@ -785,11 +786,14 @@ TEST_F(Characters, BeamsShowWhoHoldsAPlace)
         beams.Update({}, 1);
         EXPECT_FALSE(beams.GetRecord(0)) << "only in matches for places";
         gGameSettings.mMode = GameMode::Domination;
+        CreateLocalPlayer();
+        AddCharacter(GetLocalPlayerEntityId());
+        FindPlayerRecord(GetLocalPlayerEntityId())->mTeamSlot = 0;
         static constexpr struct
         {
             i32 mTeam;
             Vector3 mColour;
-        } kCases[] = {{kNoTeam, {1, 1, 1}}, {1, {0, 0, 1}}, {0, {1, 0, 0}}};
+        } kCases[] = {{kNoTeam, {1, 1, 1}}, {0, {0, 0, 1}}, {1, {1, 0, 0}}};
         for (const auto &[team, colour] : kCases)
         {
             beams.Update({5, 0, 7}, team);
@@ -803,6 +807,7 @@ TEST_F(Characters, BeamsShowWhoHoldsAPlace)
             }
         }
     }
+    DestroyLocalPlayer();
     FreeLightShafts();
 }
 }

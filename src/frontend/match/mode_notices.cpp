@@ -116,9 +116,9 @@ static FlagSight LookForFlag(u32 team)
     return sight;
 }
 
-static void Tell(u32 team, EntityId player, const char *const (&texts)[kMatchTeams], bool isGood)
+static void Tell(u32 index, EntityId player, const char *const (&texts)[kMatchTeams], bool isGood)
 {
-    PushMatchNotice({MatchNotice::Kind::Flag, player, texts[team]});
+    PushMatchNotice({MatchNotice::Kind::Flag, player, texts[index]});
     PlaySound({.mEvent = FindSoundEvent(isGood ? gHUDTuning.mFriendUpSound : gHUDTuning.mFriendLostSound)});
 }
 
@@ -301,11 +301,12 @@ static void UpdateZoneNotices()
     ForEachZone(
         [](const ControlledZoneClient &zone, i32 &before)
         {
-            constexpr const char *kTaken[] = {"Zone.RedTakes", "Zone.BlueTakes"};
+            constexpr const char *kTaken[] = {"Zone.OthersTake", "Zone.OwnTeamTakes"};
             const i32 owner = zone.GetOwner();
             if (owner != before && before != kUnseen && owner < i32(kMatchTeams))
             {
-                Tell(static_cast<u32>(owner), kNoEntity, kTaken, GetPlayerTeam(GetLocalPlayerEntityId()) == owner);
+                const bool isOwn = GetPlayerTeam(GetLocalPlayerEntityId()) == owner;
+                Tell(isOwn, kNoEntity, kTaken, isOwn);
             }
             before = owner;
         });

@@ -1,5 +1,8 @@
 #include "game/objects/team_beams.h"
 
+#include "game/characters/character_types.h"
+#include "game/match/teams.h"
+#include "game/moves/player/player_object.h"
 #include "play/game_settings.h"
 #include "render/glow/light_shafts.h"
 
@@ -51,7 +54,9 @@ void TeamBeams::Update(const Vector3 &position, i32 team)
 
 void TeamBeams::SetTeamColours(i32 team)
 {
-    const Vector3 colour = team == 0 ? Vector3{1, 0, 0} : team == 1 ? Vector3{0, 0, 1} : Vector3{1, 1, 1};
+    const i32 own = GetPlayerTeam(GetLocalPlayerEntityId());
+    const bool isHeld = team != kNoTeam && own != kNoTeam;
+    const Vector3 colour = !isHeld ? Vector3{1, 1, 1} : team == own ? Vector3{0, 0, 1} : Vector3{1, 0, 0};
     for (LightShaftRecord *record : mRecords)
     {
         if (record)

@@ -1,7 +1,8 @@
 #pragma once
 
-// Beams of light above an objective that two teams fight over. They are visible from everywhere, in the colour of the
-// team that holds it, or white if nobody does. An objective of a domination match owns them and calls
+// Beams of light above an objective that two teams fight over. They are visible from everywhere: blue if the local
+// player's team holds it, red if the other one does, white if nobody does. An objective of a domination match owns them
+// and calls
 //
 //     mBeams.Update(position, team);
 //
