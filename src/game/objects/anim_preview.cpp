@@ -1,22 +1,25 @@
 #include "game/objects/anim_preview.h"
 
+#include "animation/clip_player.h"
 #include "animation/weight_modifier.h"
 #include "core/streams/record_fields.h"
 #include "core/text/name_hash.h"
-#include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/logic_block.h"
 #include "game/cameras/fly_camera.h"
-#include "gui/draw2d/debug_text.h"
+#include "gui/draw2d/fonts.h"
+#include "gui/draw2d/text_layout.h"
 #include "render/core/passes.h"
 #include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
 #include "render/models/model_instance.h"
 #include "render/models/model_streaming.h"
 
+#include <iterator>
+
 namespace Kovra
 {
-static constexpr f32 kNear = 8; // metres
 static constexpr u32 kTextPass = HashName("AnimPreview");
 
 static constinit ClassInstanceTable<AnimPreviewClient> sPreviews{4};
@@ -52,8 +55,7 @@ AnimPreviewClient::AnimPreviewClient(EntityId id) : PlacedClientObject(AnimPrevi
 {
     sPreviews.AddClassInstance(*this);
     JoinClientUpdateList();
-    SetDebugTextShown(true);
-    InsertRenderPassAfter(kPassFrontEndHook, kTextPass, ShowClipNearby); // the first preview does it for all
+    InsertRenderPassAfter(kPassFrontEndHook, kTextPass, ShowNearestClip); // the first preview does it for all
 }
 
 AnimPreviewClient::~AnimPreviewClient()
@@ -110,7 +112,6 @@ void AnimPreviewClient::PlayClip()
                                  HashName(GetClip()),
                                  new (std::nothrow) EnvelopeWeightModifier(kFade, kFade));
     mPlayer = player ? player->mId : 0;
-    mTime = 0;
     if (player)
     {
         player->RequestPlay();
@@ -130,7 +131,6 @@ void AnimPreviewClient::Update()
 {
     if (mModel && !mIsHeld)
     {
-        mTime += gFrameTimer.mScaledFrameTime;
         mModel->GetModelPose();
     }
 }
@@ -183,13 +183,36 @@ void AnimPreviewClient::UpdatePose()
     }
 }
 
-void AnimPreviewClient::ShowClipNearby()
+void AnimPreviewClient::ShowNearestClip()
 {
-    const AnimPreviewClient *preview = FindNearest(GetCurrentView().mPosition, kNear);
-    if (preview && preview->GetClip())
+    constexpr f32 kLift = 0.25f; // metres above the model
+    const RenderView &view = GetCurrentView();
+    const AnimPreviewClient *preview = FindNearest(view.mPosition, 1e30f);
+    const ModelResource *resource = preview && preview->IsDrawn() ? preview->mModel->GetPart(0) : nullptr;
+    if (!resource)
     {
-        DrawDebugText(4, 4, 0xFFFFFFFF, 0, "%s %.2f", preview->GetClip(), preview->mTime);
+        return;
     }
+    const Vector3 top = {0, GetModelResourceBounds(*resource).y.mMin - kLift, 0};
+    const Vector3 place = preview->mContent.mPosition + RotateVector3ByQuaternion(preview->mContent.mRotation, top);
+    if (!view.CanSee(place))
+    {
+        return;
+    }
+    const Vector3 way = ToLocal(view.mOrientation, place - view.mPosition);
+    const AnimationClipPlayer *player = FindAnimationNode(preview->mModel->GetAnimationTree(), preview->mPlayer);
+    const char *clip = preview->GetClip();
+    char16_t text[256];
+    FormatWideString(text, std::size(text), u"Anim: %s", clip ? clip : "*UNKNOWN*");
+    ResetFont();
+    TextRequest line{.mText = text,
+                     .mX = (1 + way.x / way.z * view.mHorizontal.mScale) / 2,
+                     .mY = (1 + way.y / way.z * view.mVertical.mScale) / 2,
+                     .mFlags = kTextInFractions | kTextCentre};
+    DrawText2D(line);
+    FormatWideString(text, std::size(text), u"Timer: %.3f", player ? player->GetTime() : 0);
+    line.mY += 1.1f * GetLineHeight() / GetPictureSize().mHeight;
+    DrawText2D(line);
 }
 
 static bool ControlPreview(const Vector3 &position, f32 radius, PreviewControl control)

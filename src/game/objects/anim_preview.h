@@ -67,14 +67,13 @@ public:
 
 private:
     void PlayClip();
-    /// Render pass: names the clip of the preview beside the camera.
-    static void ShowClipNearby();
+    /// Render pass: names the clip of the nearest preview above its model.
+    static void ShowNearestClip();
 
     AnimPreviewContent mContent;
     ModelInstance *mModel = nullptr;
     u32 mClip = 0;
     u32 mPlayer = 0; // node of its animation; 0: none
-    f32 mTime = 0;   // seconds since the clip began
 };
 
 /// Start-up: lets the fly camera control previews.
