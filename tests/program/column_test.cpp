@@ -143,16 +143,14 @@ TEST_F(Column, WhoIsShotInTheFrontOfACarFallsOut)
     Start(1, 0);
     const auto getWay = [](u32 seat)
     { return FindActorClient(kFirstRider + seat)->GetPosition() - FindPlacedObject(kFirst)->GetPosition(); };
+    TellAll(MessageId::StartDriving);
+    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay(0) > 120; }, kFrame));
     for (const u32 seat : {1u, 2u})
     {
         SendDamageEvent(MakeDamageEvent(HashName("Bullet"), kFirstRider + seat, 1000));
     }
-    mGame->Wait(3, kFrame);
-    EXPECT_TRUE(FindVehicle(kFirst)->IsDoorOpen(1));
-    EXPECT_GT(Dot3(getWay(1), FindPlacedObject(kFirst)->GetOrientation().GetRight()), 0.9f);
-    TellAll(MessageId::StartDriving);
-    ASSERT_TRUE(mGame->WaitUntil([] { return GetWay(0) > 150; }, kFrame));
-    EXPECT_GT(Length3(getWay(1)), 30);
+    mGame->Wait(4, kFrame);
+    EXPECT_GT(Length3(getWay(1)), 15);
     EXPECT_LT(Length3(getWay(2)), 1.5f);
     SendEntityMessage(*FindVehicle(kFirst), CreateEntityMessage(MessageId::BrakeVehicle, FlagPayload{1}));
     mGame->Wait(5, kFrame);

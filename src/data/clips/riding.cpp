@@ -173,7 +173,7 @@ static void AddFallsOut(const BodyPlan &plan, std::vector<MadeClip> &clips)
     {
         const f32 out = side == kLeft ? -1.0f : 1.0f;
         BodyStance leans = GetDeadStance(1 + side), falls = leans;
-        falls.mHips = {0.75f * out, 0.45f, 0.05f};
+        falls.mHips = {1.15f * out, 0.3f, 0.05f};
         falls.mHipsTurn.mRoll = 45 * out;
         const std::vector<KeyStance> keys = {{0, GetSittingStance()}, {0.45f, leans}, {1, falls, 0.7f}};
         clips.push_back(MakeClip(plan,

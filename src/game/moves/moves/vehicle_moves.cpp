@@ -261,29 +261,20 @@ static void AskForMove(const ActorClient &rider, const Request &request)
     }
 }
 
-/// Lets a rider in the front of a car fall out by his door. Returns false if the car drives, which keeps the door shut,
-/// or if his seat has no clip for it. Only the host knows the speed at that moment: its door tells the others.
+/// Lets a rider in the front of a car fall out by his door. Returns false if his seat has no clip for it.
 static bool FallOut(const ActorClient &rider, const Blueprint *seat)
 {
     constexpr u32 kLeftSeat = 0x200, kRightSeat = 0x400;
-    constexpr f32 kStands = 1; // metres a second
-    const VehicleClient *car = FindRidden(*rider.GetMoveManager());
     VehicleDeathMoveRequest request;
     request.mMove = kFallsOut;
     request.mClip = GetBlueprintInt(seat, SeatAttribute::kFallsOutClip, 0);
-    if (request.mClip == 0 || !(rider.mRiding & (kLeftSeat | kRightSeat)) || !car)
+    if (request.mClip == 0 || !(rider.mRiding & (kLeftSeat | kRightSeat)))
     {
         return false;
     }
-    const u32 door = rider.mRiding & kLeftSeat ? 0 : 1;
-    Vehicle *vehicle = FindVehicle(car->GetId());
-    if (vehicle ? Length3(car->GetVelocity()) >= kStands : !car->HasOpenedDoor(door))
+    if (Vehicle *vehicle = FindVehicle(FindRide(*rider.GetMoveManager())->mVehicle))
     {
-        return false;
-    }
-    if (vehicle)
-    {
-        vehicle->OpenDoor(door);
+        vehicle->OpenDoor(rider.mRiding & kLeftSeat ? 0 : 1);
     }
     AskForMove(rider, request);
     return true;
@@ -293,13 +284,8 @@ void KeepSeat(ActorClient &rider)
 {
     const EntityId id = rider.IsRiding() ? rider.GetAttachParent() : kNoEntity;
     const ModelClientObject *vehicle = id != kNoEntity ? FindModelClientObject(id) : nullptr;
-    const Move *move = rider.GetMoveManager() ? rider.GetMoveManager()->GetCurrentMove() : nullptr;
-    if (vehicle && move && move->GetId() == kDies)
-    {
-        FallOut(rider, FindSeat(rider, *vehicle)); // this guest may hear of his death before he hears of the door
-        return;
-    }
-    if (!vehicle || !rider.GetMoveManager() || move || !rider.GetAnimationController())
+    if (!vehicle || !rider.GetMoveManager() || rider.GetMoveManager()->GetCurrentMove() ||
+        !rider.GetAnimationController())
     {
         return;
     }

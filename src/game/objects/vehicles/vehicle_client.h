@@ -29,8 +29,6 @@ public:
     f32 GetSteering() const { return mSteering; }
     bool IsDestroyed() const { return mIsDestroyed; }
     bool IsWheelBroken(u32 wheel) const { return (mBrokenParts >> wheel & 1) != 0; }
-    /// Returns true if the door has ever been opened.
-    bool HasOpenedDoor(u32 door) const { return (mOpenDoors >> door & 1) != 0; }
     const VehicleSprings &GetSprings() const { return mSprings; }
     /// Converts the place of something that stands on its body to where it is visible: on the springs.
     Vector3 CarryOnSprings(const Vector3 &place) const;

@@ -15,6 +15,7 @@ namespace Kovra
 static constexpr Vector3 kRight = {1, 0, 0}, kDown = {0, 1, 0}, kForward = {0, 0, 1};
 static constexpr f32 kWide = 1.15f;  // radians of an open door
 static constexpr f32 kFallsShut = 1; // m/s
+static constexpr f32 kStaysOpen = 2; // seconds: while it drives, long enough to fall out
 
 static i32 FindBone(const Blueprint *blueprint, NameHash attribute)
 {
@@ -65,6 +66,7 @@ void WheeledRig::OpenDoor(u32 door, bool isNews)
         return;
     }
     mDoors[door].mIsOpen = true;
+    mDoors[door].mOpenTime = isNews ? 0 : kStaysOpen;
     if (!isNews && mOwner.GetSpeed() < kFallsShut)
     {
         mDoors[door].mAngle = kWide;
@@ -78,7 +80,8 @@ void WheeledRig::UpdateDoors(f32 time)
     for (u32 i = 0; i < kDoors; ++i)
     {
         Door &door = mDoors[i];
-        door.mIsOpen = door.mIsOpen && mOwner.GetSpeed() < kFallsShut;
+        door.mOpenTime += time;
+        door.mIsOpen = door.mIsOpen && (mOwner.GetSpeed() < kFallsShut || door.mOpenTime < kStaysOpen);
         const f32 wanted = door.mIsOpen ? kWide : 0;
         constexpr f32 kStep = 1.0f / 120;
         for (f32 left = time; left > 0; left -= kStep)

@@ -35,6 +35,7 @@ private:
     struct Door
     {
         f32 mAngle = 0, mSpeed = 0; // radians
+        f32 mOpenTime = 0;          // seconds
         bool mIsOpen = false;
     };
     void UpdateDoors(f32 time);
