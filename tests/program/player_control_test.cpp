@@ -142,6 +142,12 @@ TEST(PlayerControl, StepsRoundWhereHeStands)
     Look(soldier.mGame, "steps_round");
     soldier.Frames(50);
     EXPECT_NEAR(getHeading(), kPi / 2, 0.1f);
+    soldier.Get().GetCharacterCamera()->SetCameraLookDirection({0.5f, 0, 0.87f}); // 60 degrees aside
+    soldier.Frames(54);
+    EXPECT_NEAR(getHeading(), kPi / 2, 0.1f) << "he waits a second";
+    soldier.Frames(80);
+    EXPECT_NEAR(getHeading(), kPi / 4, 0.1f) << "by half a step";
+    soldier.Get().GetCharacterCamera()->SetCameraLookDirection({1, 0, 0});
     soldier.Hold({'W'}, 1);
     EXPECT_GT(soldier.Get().GetVelocity().x, 1) << "he goes at once";
 }

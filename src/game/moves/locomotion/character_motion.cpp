@@ -24,7 +24,6 @@ namespace Kovra
 static constexpr f32 kAcceleration = 20; // metres a second squared
 static constexpr f32 kDeceleration = 25;
 static constexpr f32 kTurnRate = 2 * kPi; // radians a second
-static constexpr f32 kFarAside = 60 * kDegree;
 
 f32 GetCharacterSpeed(Posture posture, SpeedClass speedClass)
 {
@@ -78,39 +77,21 @@ static Vector3 Accelerate(Vector3 &velocity, const Vector3 &wanted, f32 time)
 /// Returns true if the body must turn to the look. A standing one starts at a large angle, then turns all the way.
 static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco, f32 angle)
 {
-    constexpr f32 kStraight = 2 * kDegree;
+    constexpr f32 kStraight = 2 * kDegree, kFarAside = 60 * kDegree;
     const bool mustFace = character.GetSpeedClass() != SpeedClass::Idle || character.mFlags.mAimsThroughSight;
     loco.mIsTurning = mustFace || std::fabs(angle) > kFarAside || (loco.mIsTurning && std::fabs(angle) > kStraight);
     return loco.mIsTurning;
 }
 
-/// Returns true if he has time to step round. In a fight a step would come too late, and it would end an animation that
-/// his mind plays.
+/// Returns true if he has the clips and the time to step round. In a fight a step would come too late, and it would end
+/// an animation that his mind plays.
 static bool TurnsWithClip(const ActorClient &character)
 {
     const CharacterAnimationController *animations = character.GetAnimationController();
     return character.GetSpeedClass() == SpeedClass::Idle && !character.mFlags.mAimsThroughSight &&
            character.IsStanding() && !character.HasStance() && !(animations && animations->IsPlayingTemplate()) &&
-           (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting);
-}
-
-/// Turns him with a clip that steps round. Returns false if he has to turn without one.
-static bool StepRound(const ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 heading,
-                      f32 angle, f32 time)
-{
-    constexpr f32 kLeast = 45 * kDegree;
-    if (!TurnsWithClip(character))
-    {
-        loco.mTurn.Stop(character);
-        return false;
-    }
-    if (!loco.mTurn.IsTurning() && (std::fabs(angle) < kLeast || !WantsToTurn(character, loco, angle) ||
-                                    !loco.mTurn.Start(character, heading, angle)))
-    {
-        return false;
-    }
-    body.SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, loco.mTurn.Update(time), 0}));
-    return true;
+           (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting) &&
+           FindTurnClip(character, kPi / 2) != 0;
 }
 
 static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
@@ -119,10 +100,17 @@ static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsC
     const f32 now = GetHeading(body.GetPhysicsBodyOrientation().GetForward());
     const Vector3 wanted = leansOnWall ? loco.mCoverNormal : character.GetAimDirection();
     const f32 angle = std::remainder(GetHeading(wanted) - now, 2 * kPi);
-    if (StepRound(character, loco, body, now, angle, time))
+    if (TurnsWithClip(character))
     {
+        loco.mIsTurning = false;
+        const f32 heading = loco.mTurn.Update(character, now, angle, time);
+        if (heading != now)
+        {
+            body.SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, heading, 0}));
+        }
         return;
     }
+    loco.mTurn.Stop(character);
     if (leansOnWall || WantsToTurn(character, loco, angle))
     {
         const f32 turn = ClampValue(angle, -kTurnRate * time, kTurnRate * time);
@@ -308,14 +296,7 @@ static void ShowSteps(const ActorClient &character, f32 time)
     }
     const f32 heading = GetHeading(character.GetOrientation().GetForward());
     const f32 angle = std::remainder(GetHeading(character.GetAimDirection()) - heading, 2 * kPi);
-    if (loco->mTurn.IsTurning())
-    {
-        loco->mTurn.Update(time);
-    }
-    else if (std::fabs(angle) > kFarAside)
-    {
-        loco->mTurn.Start(character, heading, angle);
-    }
+    loco->mTurn.Update(character, heading, angle, time);
 }
 
 void MoveCharacterBodies()
