@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -38,6 +39,7 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     Quaternion rotationBefore, rotationAfter;
     const bool wasShown = GetShownTransform(before, rotationBefore, velocityBefore);
     const bool wasCorrected = mHasError && Length3(mError) > 0.01f;
+    const bool ranAhead = std::exchange(mFindFreeWay, mNextFindFreeWay) != nullptr;
     if (mHasError)
     {
         Fade(std::max(gFrameTimer.mGameClock - mErrorTime, 0.0f), mTurnError, mTurnErrorVelocity);
@@ -48,7 +50,8 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     // Where a vehicle has come to a halt, the rest of its error still fades, unless it is far from there.
     constexpr f32 kNear = 1; // metres
     if (wasShown && GetShownTransform(after, rotationAfter, velocityAfter) &&
-        (mFindFreeWay || mDrivesOn || (wasCorrected && Length3(before - after) < kNear)))
+        (mFindFreeWay || ranAhead || mDrivesOn ||
+         (wasCorrected && Length3(before - after) < std::max(kNear, Length3(mError)))))
     {
         mHasError = true;
         mError = before - after;

@@ -21,7 +21,7 @@ public:
     /// moves, but is coming to a halt.
     void RunAhead(FreeWay findFreeWay, bool isStopping)
     {
-        mFindFreeWay = findFreeWay;
+        mNextFindFreeWay = findFreeWay;
         mIsStopping = isStopping;
     }
 
@@ -68,7 +68,7 @@ private:
     f32 mDelay = 0.1f;
     f32 mDelayLeft = 0, mDelayTime = 0; // by how much more it was shown when the last sample arrived, and when that was
     f32 mArrival = 0;                   // of the last sample, in scaled time, which stands still in a pause
-    FreeWay mFindFreeWay = nullptr;
+    FreeWay mFindFreeWay = nullptr, mNextFindFreeWay = nullptr; // until the next sample, and from then on
     bool mIsStopping = false;
     bool mDrivesOn = false, mTurnsOn = false;
     bool mHasError = false;                 // whether an error is being corrected
