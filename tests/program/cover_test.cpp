@@ -1,4 +1,5 @@
 #include "core/maths/random.h"
+#include "frontend/hud/prompts.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/weapons/item.h"
 #include "tests/program/look.h"
@@ -100,6 +101,12 @@ TEST(Cover, HasALeftEndAndATopToVault)
     soldier.Hold({}, 6);
     EXPECT_GT(soldier.GetPlace().x, before + 0.4f);
     EXPECT_NEAR(soldier.GetPlace().z, -0.47f, 0.03f);
+    bool isVaultOffered = false;
+    for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
+    {
+        isVaultOffered |= prompt->mId == PromptId::Vault;
+    }
+    EXPECT_TRUE(isVaultOffered);
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), MoveKind::Vault);
     soldier.Hold({}, 8);

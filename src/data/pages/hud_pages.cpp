@@ -256,9 +256,12 @@ static void AddNoise(GUIObject &parent)
     Animate(AddCentred(group, {kBar, kY}, {5, 17}, kTick, Look::kAccent), kNoiseLimit);
 }
 
+/// In cover he can leave it, aim over it, vault it and take something.
+static constexpr i32 kMostActionPrompts = 4;
+
 static void AddPrompts(GUIObject &parent, u32 rows)
 {
-    constexpr f32 kHeight = 38;
+    constexpr f32 kHeight = 34;
     for (u32 row = 0; row < rows; ++row)
     {
         const f32 y = 652 - kHeight / 2 - static_cast<f32>(row) * kHeight;
@@ -853,12 +856,12 @@ static void AddMainPage(DataSet &data)
         AddItem(group);
         AddWheel(group);
         AddNoise(group);
-        AddPrompts(group, 3);
+        AddPrompts(group, u32(kMostActionPrompts));
         AddStanceRefusals(group);
         AddSearch(group);
         AddRevival(group);
         AddWatchedFriend(group);
-        AddSubtitle(group, 496);
+        AddSubtitle(group, 464);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
     page.Write(data, Names::kLevelPagesFile);
@@ -1034,6 +1037,7 @@ static void AddTuning(DataSet &data)
 {
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Float("ObjectiveTime", 5),
+        BlueprintAttributeData::Integer("MostActionPrompts", kMostActionPrompts),
         BlueprintAttributeData::Float("InfoPromptTime", 7),
         BlueprintAttributeData::Float("TutorialTime", 7),
         BlueprintAttributeData::Float("LargestWind", 10),

@@ -202,14 +202,15 @@ static void OfferMoves(const ActorClient &character)
     OfferBreath(character);
     const CharacterLocomotion *loco = character.GetLocomotion();
     const LocomotionAction action = loco ? loco->mPromptCandidate : LocomotionAction::Other;
+    const bool isHidden = character.HasStance(true) && !character.IsInCoverStance() && !character.IsInMove();
+    const LocomotionAction wayOver = loco && isHidden ? loco->mWayOverCover : action;
     const bool canMove = HasControl(character, PlayerAction::ContextMove);
-    const bool climbs = action == LocomotionAction::Mantle || action == LocomotionAction::ClimbUp ||
-                        action == LocomotionAction::ClimbHigh;
-    GetHUDPrompts().OfferAction(PromptId::Vault, action == LocomotionAction::Vault && canMove);
+    const bool climbs = wayOver == LocomotionAction::Mantle || wayOver == LocomotionAction::ClimbUp ||
+                        wayOver == LocomotionAction::ClimbHigh;
+    GetHUDPrompts().OfferAction(PromptId::Vault, wayOver == LocomotionAction::Vault && canMove);
     GetHUDPrompts().OfferAction(PromptId::Climb, climbs && canMove);
     GetHUDPrompts().OfferAction(PromptId::Cover,
                                 action == LocomotionAction::EnterCover && HasControl(character, PlayerAction::Cover));
-    const bool isHidden = character.HasStance(true) && !character.IsInCoverStance() && !character.IsInMove();
     GetHUDPrompts().OfferAction(PromptId::Emerge,
                                 isHidden && action == LocomotionAction::CoverEmerge &&
                                     HasControl(character, PlayerAction::Aim));

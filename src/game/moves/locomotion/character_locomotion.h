@@ -51,6 +51,7 @@ public:
     Vector3 mCandidatePosition;
     Vector3 mCandidateDirection; // of cover: out of the wall
     LocomotionAction mPromptCandidate = LocomotionAction::Other;
+    LocomotionAction mWayOverCover = LocomotionAction::Other; // shown as well while he sits behind a wall
 
     // Refreshed in each frame.
     Vector3 mPosition;

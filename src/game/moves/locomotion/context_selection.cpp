@@ -114,7 +114,6 @@ void UpdateContextAction(CharacterLocomotion &loco)
         return;
     }
     const bool isAsked = controller->IsPressed(PlayerAction::ContextMove);
-    constexpr u32 kPromptInterval = 8; // frames between searches that only serve the prompt
     if ((!isAsked && !gIsContextMovePrompted) || !HasFreeHand(character))
     {
         return;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/types.h"
+
 namespace Kovra
 {
 class ActorClient;
@@ -9,6 +11,7 @@ struct Vector3;
 /// "Player.ContextMovePrompted": shows the player what he could do. Otherwise the game checks only when he presses the
 /// key.
 extern bool gIsContextMovePrompted;
+inline constexpr u32 kPromptInterval = 8; // frames between searches that only serve the prompt
 
 /// Sets the locomotion's action to what the surroundings offer. The player's key for it starts the action. Once a
 /// frame, for characters that may do something.

@@ -178,15 +178,25 @@ static void ReturnToCover(CharacterLocomotion &loco)
     loco.CommitLocomotionAction(true);
 }
 
-/// Vaults or climbs the wall if the player asks for it.
+/// Vaults or climbs the wall if the player asks for it. Otherwise finds out whether he could.
 static bool TryToGetOver(CharacterLocomotion &loco, const PlayerController &controller)
 {
-    if (!controller.IsPressed(PlayerAction::ContextMove) || !HasFreeHand(loco.GetOwner()))
+    const bool isAsked = controller.IsPressed(PlayerAction::ContextMove);
+    if (!isAsked && (!gIsContextMovePrompted || gFrameTimer.mFrameCounter % kPromptInterval != 0))
     {
         return false;
     }
     loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
-    RunActionProbes(loco, -loco.mCoverNormal);
+    if (HasFreeHand(loco.GetOwner()))
+    {
+        RunActionProbes(loco, -loco.mCoverNormal);
+    }
+    loco.mWayOverCover = loco.mAction;
+    if (!isAsked)
+    {
+        loco.mAction = LocomotionAction::Other;
+        loco.SetProbeDirection(-loco.mCoverNormal);
+    }
     return loco.mAction != LocomotionAction::Other && loco.CommitLocomotionAction(false);
 }
 
