@@ -167,9 +167,11 @@ bool GameMove::IsFinished()
     return mHasExited || Move::IsFinished();
 }
 
-/// Keeps the variation of the idle pose that he has.
-static void KeepVariation(const ActorClient &character, MoveAnimation &animation)
+/// Gives him a variation of the idle pose for the move. Uses a copy of the random state, so that other draws don't
+/// change.
+static void ChooseVariation(const ActorClient &character, MoveAnimation &animation)
 {
+    constexpr f32 kMost = 0.5f; // of the idle pose's clip
     const CharacterAnimationController *controller = character.GetAnimationController();
     const PoseClips *clips = controller && animation.mHasParameters
                                  ? FindPoseClips(controller->mState.mPoseTable, animation.mParameters)
@@ -178,15 +180,17 @@ static void KeepVariation(const ActorClient &character, MoveAnimation &animation
     {
         clips = controller->GetCurrentAnimationEntry();
     }
+    RandomState own = GetThreadRandom();
+    const RandomScope scope(own);
     animation.mVariation = clips ? clips->mIdlePoseClip : 0;
-    animation.mVariationPlace = controller ? controller->GetVariationPlace() : 0;
+    animation.mVariationPlace = kMost * RandomUnitFloat();
 }
 
 bool GameMove::StartAnimation()
 {
     if (IsRequestReady(mAnimation))
     {
-        KeepVariation(GetCharacter(), mAnimation);
+        ChooseVariation(GetCharacter(), mAnimation);
     }
     if (!Move::StartAnimation())
     {

@@ -13,7 +13,7 @@ public:
     NameHash mClip = 0;
     u32 mParameters[5] = {}; // speed, aim, stance, group and item of the pose that it leads to
     bool mHasParameters = false;
-    NameHash mVariation = 0; // the character's own way to hold himself: AnimationRequest
+    NameHash mVariation = 0; // a way to hold himself: AnimationRequest
     f32 mVariationPlace = 0;
     f32 mBlendTime = 0.2f; // seconds
     f32 mBlendOutTime = 0;
