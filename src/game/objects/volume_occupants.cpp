@@ -1,5 +1,6 @@
 #include "game/objects/volume_occupants.h"
 
+#include "core/text/name_hash.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/machine_table.h"
@@ -7,8 +8,11 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/objects/game_physical_object.h"
+#include "game/weapons/item_types.h"
+#include "game/weapons/placeable_item.h"
 #include "physics/collision/collision_shape.h"
 #include "physics/collision/object_tree.h"
+#include "render/models/model_instance.h"
 
 namespace Kovra
 {
@@ -182,12 +186,34 @@ u32 CountVolumeEntities(const VolumeTrigger &trigger)
     return count;
 }
 
+/// Whether the local player has chosen a trip mine and would lay it inside.
+static bool WouldLayTripMineIn(const VolumeShapeSet &volume)
+{
+    const ActorClient *player = FindLocalPlayerActor();
+    const Item *item = player ? player->GetSelectedItem() : nullptr;
+    if (!item || item->mItemType != ItemType::kTripMine)
+    {
+        return false;
+    }
+    const auto *mine = static_cast<const CarriedPlaceableItem *>(item);
+    return mine->IsPlacementValid() && volume.ContainsPoint(mine->GetPlace().mPosition);
+}
+
 /// Used by triggers that watch on each machine.
 static bool IsCharacterInVolume(const VolumeShapeSet &volume)
 {
+    if (WouldLayTripMineIn(volume))
+    {
+        return true;
+    }
     for (const ActorClient *character : GetActorClients())
     {
-        if (volume.ContainsPoint(character->GetPosition()))
+        ModelPlace place{.mPosition = character->GetPosition()};
+        if (ModelInstance *model = character->GetModel())
+        {
+            model->FindModelLocator(HashName("wire"), place, true);
+        }
+        if (volume.ContainsPoint(place.mPosition))
         {
             return true;
         }

@@ -40,12 +40,13 @@ public:
     virtual f32 GetReach() const { return mProbeDistance; }
     /// Probes the ground only once a frame, however often it is called.
     bool IsPlacementValid() const;
+    /// Returns the last valid place.
+    const GroundPlace &GetPlace() const { return mPlace; }
 
 protected:
     /// Tells the entity half to place the item, with a wire from there to wireEnd unless that is null, and takes one
     /// from the owner.
     void AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd);
-    const GroundPlace &GetPlace() const { return mPlace; }
     /// Each frame: shows the item in the owner's hand from when he takes it until he has placed it.
     void UpdateHand(NameHash model);
 

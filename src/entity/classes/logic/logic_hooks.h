@@ -26,7 +26,7 @@ struct LogicHooks
     // the first one inside the volume, or kNoEntity, and the number of them.
     EntityId (*mSelectVolumeEntity)(const VolumeTrigger &trigger);
     u32 (*mCountVolumeEntities)(const VolumeTrigger &trigger);
-    /// Whether a character of this machine is inside. For the trigger's client half.
+    /// Whether a character is inside, or where this machine's player would lay a trip mine. For the client half.
     bool (*mIsCharacterInVolume)(const VolumeShapeSet &volume);
 
     /// Tests the parts of a container, which can lie apart. Returns false if it has none that count. outAllInside:
