@@ -401,24 +401,35 @@ TEST_F(Thrown, OtherMachinesSeeItLeaveTheHandAndMarkWhatItFliesThrough)
     EXPECT_NEAR(marks[0].y, 0, 0.01f);
     gSpawnDecal = spawnDecal;
 
+    gFrameTimer.mTimeScale = 1;
     GenericProjectileClient flying(4712);
     tell(flying, {}, false);
     Play(0.2f);
     constexpr f32 kWay = 0.25f; // metres in a frame
-    f32 before = 0, longest = 0;
+    f32 before = 0, longest = 0, shortest = kWay;
     for (u32 frame = 0; frame < 30; ++frame)
     {
         if (frame % 6 == 0)
         {
             tell(flying, {0, -9, kWay * f32(frame)}, true);
         }
+        if (frame == 0)
+        {
+            const ReleaseProjectilePayload release{.mPosition = {0, -9, 0}, .mVelocity = {0, 0, kWay / kFrame}};
+            EntityMessage *message =
+                CreateEntityMessage(MessageId::ReleaseProjectile, release, GenericProjectile::kClass);
+            message->mTimeStamp = gFrameTimer.mGameClock - kLag;
+            flying.HandleMessage(*message);
+            ReleaseEntityMessage(message);
+        }
         Play(kFrame);
         const f32 place = flying.GetPosition().z;
         longest = std::max(longest, place - before);
+        shortest = std::min(shortest, place - before);
         before = place;
     }
     EXPECT_LT(longest, 1.3f * kWay);
-    EXPECT_GT(before, 15 * kWay);
+    EXPECT_GT(shortest, 0.5f * kWay) << "it moves at once, and never waits for the next state";
 }
 
 TEST_F(Thrown, PlayerLaysWhatHeHasOnFlatGround)

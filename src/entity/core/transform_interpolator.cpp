@@ -20,7 +20,7 @@ void TransformInterpolator::Reset()
 {
     mCount = 0;
     mAhead = {};
-    mHasError = false;
+    mHasError = mIsLaunched = false;
 }
 
 /// Fades an error like a damped spring, so neither it nor its speed jumps.
@@ -31,6 +31,18 @@ static void Fade(f32 passed, Vector3 &inOutError, Vector3 &inOutVelocity)
     const Vector3 drift = inOutVelocity + inOutError * kRate;
     inOutError = (inOutError + drift * passed) * left;
     inOutVelocity = (inOutVelocity - drift * (kRate * passed)) * left;
+}
+
+void TransformInterpolator::Launch(const Vector3 &position, const Quaternion &rotation, const Vector3 &velocity,
+                                   f32 time)
+{
+    constexpr f32 kBefore = 0.1f; // seconds
+    Reset();
+    Append(position - velocity * kBefore, rotation, time - kBefore);
+    Append(position, rotation, time);
+    mDelay = std::clamp(gFrameTimer.mGameClock - time, 0.0f, kLongestGap); // shows the launch now
+    mDelayLeft = 0;
+    mIsLaunched = mDrivesOn = true;
 }
 
 void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion &rotation, f32 time)
@@ -44,13 +56,14 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     {
         Fade(std::max(gFrameTimer.mGameClock - mErrorTime, 0.0f), mTurnError, mTurnErrorVelocity);
     }
+    mDrivesOn = mDrivesOn && !mIsLaunched;
     Append(position, rotation, time);
     UpdateWayAhead();
     mHasError = false;
     // Where a vehicle has come to a halt, the rest of its error still fades, unless it is far from there.
     constexpr f32 kNear = 1; // metres
     if (wasShown && GetShownTransform(after, rotationAfter, velocityAfter) &&
-        (mFindFreeWay || ranAhead || mDrivesOn ||
+        (mFindFreeWay || ranAhead || mDrivesOn || mIsLaunched ||
          (wasCorrected && Length3(before - after) < std::max(kNear, Length3(mError)))))
     {
         mHasError = true;

@@ -35,6 +35,10 @@ public:
         mTurnsOn = turnsOn;
     }
 
+    /// Starts again with an object that leaves a place at this velocity, in metres per second. It moves at once, before
+    /// the next sample arrives.
+    void Launch(const Vector3 &position, const Quaternion &rotation, const Vector3 &velocity, f32 time);
+
     /// Drops the sample if it is older than the latest one.
     void AddSample(const Vector3 &position, const Quaternion &rotation, f32 time);
 
@@ -71,6 +75,7 @@ private:
     FreeWay mFindFreeWay = nullptr, mNextFindFreeWay = nullptr; // until the next sample, and from then on
     bool mIsStopping = false;
     bool mDrivesOn = false, mTurnsOn = false;
+    bool mIsLaunched = false;               // drives on until the next sample; its errors are always corrected
     bool mHasError = false;                 // whether an error is being corrected
     f32 mAge = 0;                           // seconds that an extrapolated character lags behind
     Vector3 mAhead;                         // extrapolated velocity after the last sample, metres per second

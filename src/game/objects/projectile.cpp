@@ -10,6 +10,7 @@
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -142,6 +143,11 @@ void GenericProjectile::Launch(const Vector3 &position, const Matrix3 &orientati
     mFuse = fuse;
     mTimeAlive = 0; // it isn't armed in the hand
     SendState();
+    const ReleaseProjectilePayload release{.mProjectile = GetId(),
+                                           .mPosition = position,
+                                           .mRotation = QuaternionFromMatrix3(orientation),
+                                           .mVelocity = velocity};
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::ReleaseProjectile, release, GetClassId()), ToClientObjects);
 }
 
 void GenericProjectile::FaceVelocity()
@@ -539,10 +545,32 @@ bool GenericProjectileClient::LeaveOtherHand(const EntityMessage &message)
     return holder != kNoEntity;
 }
 
+/// It flies from the hand, not from where it was before it was attached.
+void GenericProjectileClient::StartFlight(const Vector3 &position, const Quaternion &rotation, const Vector3 &velocity,
+                                          f32 time)
+{
+    mIsLaunched = true;
+    StartClientTransform(position, rotation, time);
+    if (StartInterpolation())
+    {
+        GetInterpolator()->Launch(position, rotation, velocity * GetGameTimeScale(), time);
+    }
+    mLastPosition = position;
+    mStepTime = 0;
+}
+
 bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
 {
     if (message.mId == MessageId::AttachToEntity && !LeaveOtherHand(message))
     {
+        return true;
+    }
+    if (message.mId == MessageId::ReleaseProjectile)
+    {
+        if (const auto *release = message.GetPayload<ReleaseProjectilePayload>())
+        {
+            StartFlight(release->mPosition, release->mRotation, release->mVelocity, message.mTimeStamp);
+        }
         return true;
     }
     const auto *payload = message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
@@ -563,16 +591,10 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         }
     }
     mThrower = state.mThrower;
-    const bool wasLaunched = mIsLaunched;
-    mIsLaunched = state.mIsLaunched & 1;
     ApplyFullClassState(state.mObject, message.mTimeStamp);
-    if (mIsLaunched && !wasLaunched)
+    if (state.mIsLaunched && !mIsLaunched)
     {
-        // It flies from the hand, not from where it was before it was attached.
-        StartInterpolation();
-        StartClientTransform(state.mObject.mPosition, state.mObject.mRotation, message.mTimeStamp);
-        mLastPosition = state.mObject.mPosition;
-        mStepTime = 0;
+        StartFlight(state.mObject.mPosition, state.mObject.mRotation, {}, message.mTimeStamp);
     }
     return true;
 }

@@ -70,6 +70,7 @@ public:
 
 private:
     bool LeaveOtherHand(const EntityMessage &message);
+    void StartFlight(const Vector3 &position, const Quaternion &rotation, const Vector3 &velocity, f32 time);
     void UpdateModel();
     void UpdateEffect();
     void UpdateLoopSound();
