@@ -1,5 +1,6 @@
 #include "game/objects/anim_preview.h"
 
+#include "animation/animation_clip.h"
 #include "animation/clip_player.h"
 #include "animation/weight_modifier.h"
 #include "core/streams/record_fields.h"
@@ -40,7 +41,19 @@ void AnimPreviewObject::TransferFields(RecordFields &fields) const
         fields.Edit(mContent.mParts).GrowAndAppend(part);
     }
     fields(mContent.mPosition, mContent.mRotation);
-    if (version < 2 || fields.Value(1u) != 1) // older ones only have the hashes of the names
+    if (version == 1)
+    {
+        DynamicArray<u32> hashes;
+        fields.With(ReadWordArray, WriteWordArray, hashes);
+        for (const NameHash hash : hashes)
+        {
+            if (const AnimationClip *clip = FindAnimationClip(hash))
+            {
+                fields.Edit(mContent.mClips).GrowAndAppend(DynamicString(clip->mName.GetText()));
+            }
+        }
+    }
+    if (version < 2 || fields.Value(1u) != 1)
     {
         return;
     }
