@@ -112,7 +112,7 @@ i32 DialogueController::ChooseNextLine()
                 return static_cast<i32>(mOrder[mPlaceInOrder]);
             }
         }
-        Shuffle();
+        mPlaceInOrder = -1;
         return -1;
     }
 }
