@@ -1,6 +1,5 @@
 #include "entity/classes/objectives/objective_marker.h"
 
-#include "core/maths/bounds.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/record_fields.h"
@@ -170,10 +169,7 @@ void ObjectiveMarkerClient::Update()
 {
     if (const PlacedClientObject *object = FindPlacedObject(mFollowed))
     {
-        const Vector3 position = object->GetPosition();
-        Bounds bounds{{position.x, position.x}, {position.y, position.y}, {position.z, position.z}};
-        object->GetBounds(bounds);
-        SetTransform(bounds.GetCentre(), {});
+        SetTransform(object->GetPosition(), {});
     }
 }
 
