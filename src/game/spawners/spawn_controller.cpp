@@ -8,6 +8,7 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/players.h"
@@ -181,6 +182,23 @@ void SpawnController::TellReady()
 
 // Choice of blueprint and place
 
+/// Returns the tree of characters for whom neither the controller nor their blueprint names one. 0: none.
+static NameHash GetTreeOfType(const Blueprint *blueprint)
+{
+    constexpr auto kOrdinary = static_cast<i32>(CharacterType::Ordinary);
+    switch (static_cast<CharacterType>(GetBlueprintInteger(blueprint, ActorAttribute::kCharacterType, kOrdinary)))
+    {
+    case CharacterType::Plain:
+    case CharacterType::LastStand:
+        return 0x1863F3EE;
+    case CharacterType::Shooter:
+    case CharacterType::Big:
+        return 0x43D2A20D;
+    default:
+        return 0;
+    }
+}
+
 bool SpawnController::ChooseTemplate(SpawnTemplate &outTemplate)
 {
     const i32 choice = mTemplateChooser.Choose(mTemplates);
@@ -189,7 +207,12 @@ bool SpawnController::ChooseTemplate(SpawnTemplate &outTemplate)
         return false;
     }
     outTemplate = mTemplates[static_cast<u32>(choice)];
-    return FindBlueprint(outTemplate.mBlueprintCategory, outTemplate.mBlueprintName) != nullptr;
+    const Blueprint *blueprint = FindBlueprint(outTemplate.mBlueprintCategory, outTemplate.mBlueprintName);
+    if (outTemplate.mVariant == 0 && GetBlueprintInt(blueprint, ActorAttribute::kBehaviourTree, 0) == 0)
+    {
+        outTemplate.mVariant = GetTreeOfType(blueprint);
+    }
+    return blueprint != nullptr;
 }
 
 bool SpawnController::ChoosePoint(SpawnRequest &request)
