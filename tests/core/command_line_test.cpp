@@ -130,10 +130,10 @@ TEST_F(CommandLine, DisplayOptions)
         f32 mRate;
     } kCases[] = {
         {"-winsize=1280,720 -hz=60", 1280, 60},
-        {"-winsize=1280 -hz=20", 0, 60},
-        {"-winsize=-5,10 -hz=1000", 0, 60},
+        {"-winsize=1280 -hz=20", 0, 0},
+        {"-winsize=-5,10 -hz=1000", 0, 0},
         {"-winsize=800,600 -hz=20.5", 800, 20.5f},
-        {"", 0, 60},
+        {"", 0, 0},
     };
     for (const auto &test : kCases)
     {

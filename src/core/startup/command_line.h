@@ -46,7 +46,7 @@ struct StartupOptions
     bool mHasResolution = false; // "-winsize"
     i32 mWidth = 0;
     i32 mHeight = 0;
-    f32 mRefreshRate = 60; // "-hz", for a screen that changes its mode; currently unused
+    f32 mRefreshRate = 0; // "-hz", of full screen; 0: the desktop's
     bool mNoStereo = false;
 };
 

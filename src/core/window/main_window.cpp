@@ -82,6 +82,7 @@ bool CreateMainWindow(bool fullScreen)
         .mY = sPinned.mY,
         .mWidth = options.mWidth,
         .mHeight = options.mHeight,
+        .mRefreshRate = options.mRefreshRate,
         .mFullScreen = fullScreen,
         .mGraphics = true,
     });

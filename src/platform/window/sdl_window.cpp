@@ -16,7 +16,7 @@ namespace
 class SdlWindow final : public Window
 {
 public:
-    explicit SdlWindow(SDL_Window *window) : mWindow(window) {}
+    SdlWindow(SDL_Window *window, f32 refreshRate) : mWindow(window), mRefreshRate(refreshRate) {}
     ~SdlWindow() override { SDL_DestroyWindow(mWindow); }
     SdlWindow(const SdlWindow &) = delete;
     SdlWindow &operator=(const SdlWindow &) = delete;
@@ -47,8 +47,10 @@ private:
     bool HasFlag(u32 flag) const { return (SDL_GetWindowFlags(mWindow) & flag) != 0; }
     i32 GetScreen() const;
     f32 GetDensity() const;
+    bool ChooseRefreshRate();
 
     SDL_Window *mWindow;
+    f32 mRefreshRate; // hertz; 0: the desktop's
 };
 
 static bool IsX11()
@@ -98,6 +100,26 @@ WindowStatus SdlWindow::GetStatus() const
     return status;
 }
 
+/// Chooses the screen's mode with the nearest refresh rate for full screen. Returns false if the desktop's is used.
+bool SdlWindow::ChooseRefreshRate()
+{
+    SDL_DisplayMode best = {};
+    SDL_GetDesktopDisplayMode(GetScreen(), &best);
+    const i32 desktopRate = best.refresh_rate;
+    const auto getError = [this](const SDL_DisplayMode &mode)
+    { return std::fabs(f32(mode.refresh_rate) - mRefreshRate); };
+    for (i32 index = 0; mRefreshRate > 0 && index < SDL_GetNumDisplayModes(GetScreen()); ++index)
+    {
+        SDL_DisplayMode mode = {};
+        const bool isThere = SDL_GetDisplayMode(GetScreen(), index, &mode) == 0;
+        if (isThere && mode.w == best.w && mode.h == best.h && getError(mode) < getError(best))
+        {
+            best = mode;
+        }
+    }
+    return best.refresh_rate != desktopRate && SDL_SetWindowDisplayMode(mWindow, &best) == 0;
+}
+
 void SdlWindow::SetFullScreen(bool fullScreen)
 {
     if (fullScreen && IsX11())
@@ -105,7 +127,8 @@ void SdlWindow::SetFullScreen(bool fullScreen)
         // SDL ends full screen to minimise a window, and believes in it again even if that was refused.
         SDL_SetWindowFullscreen(mWindow, 0);
     }
-    SDL_SetWindowFullscreen(mWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    const u32 mode = fullScreen && ChooseRefreshRate() ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
+    SDL_SetWindowFullscreen(mWindow, fullScreen ? mode : 0);
 }
 
 void SdlWindow::Place(const ScreenRectangle &place)
@@ -253,7 +276,11 @@ Window *OpenSdlWindow(const WindowOptions &options)
     }
     SetWindowIcon(window);
     SDL_StopTextInput(); // SDL begins with it, and an input method would keep the keys from the game
-    auto *opened = new SdlWindow(window);
+    auto *opened = new SdlWindow(window, options.mRefreshRate);
+    if (options.mFullScreen && options.mRefreshRate > 0)
+    {
+        opened->SetFullScreen(true);
+    }
     if (!options.mFullScreen && opened->GetStatus().mDensity != 1)
     {
         opened->Place({options.mX, options.mY, width, height});

@@ -39,6 +39,7 @@ struct WindowOptions
     i32 mY = 0;
     i32 mWidth = 0; // inside the frame; 0: as large as the screen
     i32 mHeight = 0;
+    f32 mRefreshRate = 0; // hertz; full screen takes the nearest one that the screen has. 0: the desktop's
     bool mFullScreen = false;
     bool mGraphics = false; // a graphics device will draw into it
 };
@@ -75,8 +76,7 @@ public:
 
     virtual WindowStatus GetStatus() const = 0;
 
-    /// Covers the window's current screen. The screen's mode doesn't change, so there is nothing to restore after a
-    /// crash.
+    /// Covers the window's current screen. The screen's mode only changes if the options name a refresh rate.
     virtual void SetFullScreen(bool fullScreen) = 0;
 
     /// Sets the corner of the frame and the size inside it. Ends a maximised state.
