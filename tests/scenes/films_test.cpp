@@ -233,7 +233,12 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     ApplyCamera({At(0, 1, 1.5f), MatrixFromDirection(GetDirection(Heading::North))});
     game.Wait(0.2f);
     EXPECT_FALSE(IsRed(game));
+    Send(kController, MessageId::Deactivate);
     Send(kController, MessageId::PlayFilm);
+    game.Wait(0.2f);
+    EXPECT_EQ(GetMoviePlayerCount(), 0u) << "it waits until its controller is switched on";
+    Send(kController, MessageId::Activate);
+    game.Frame();
     ASSERT_EQ(GetMoviePlayerCount(), 1u);
     game.Wait(0.5f, 0.05f);
     EXPECT_TRUE(IsRed(game)) << "it has the same colours there";

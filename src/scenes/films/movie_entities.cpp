@@ -119,6 +119,8 @@ bool MovieController::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::Trigger:
     case MessageId::Untrigger:
+    case MessageId::Activate:
+    case MessageId::Deactivate:
         SendToClientObjects(*this, message.mId);
         break;
     default:
@@ -182,16 +184,7 @@ void MovieControllerClient::Read(Stream &stream)
     mSoundCategory = entity.mSoundCategory;
     mMixerState = entity.mMixerState;
     mSpeakers = std::move(entity.mSpeakers);
-    PlayIfBegun();
-}
-
-void MovieControllerClient::PlayIfBegun()
-{
-    if (mStartTime > 0)
-    {
-        Play();
-        mStartTime = -1; // the next time from its beginning
-    }
+    mIsWanted = mStartTime > 0;
 }
 
 void MovieControllerClient::Play()
@@ -230,6 +223,11 @@ void MovieControllerClient::Stop()
 
 void MovieControllerClient::Update()
 {
+    if (std::exchange(mIsWanted, false))
+    {
+        Play();
+        mStartTime = -1; // the next time from its beginning
+    }
     if (mPlayer && mPlayer->HasEnded())
     {
         End();
@@ -256,10 +254,11 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
     {
     case MessageId::Trigger:
     case MessageId::PlayFilm:
-        Play();
+        mIsWanted = true;
         return true;
     case MessageId::Untrigger:
     case MessageId::StopFilm:
+        mIsWanted = false;
         if (mPlayer)
         {
             End();
@@ -268,15 +267,16 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
     case MessageId::FilmEnded:
         return true;
     case MessageId::CreateClient:
-        if (const auto *state = message.GetPayload<FilmStatePayload>(); state && !mPlayer)
+        if (const auto *state = message.GetPayload<FilmStatePayload>(); state && !mPlayer && !mIsWanted)
         {
+            SetEntityEnabled(true); // only active controllers send it
             FilmStatePayload copy = *state;
             copy.mName[sizeof(copy.mName) - 1] = 0;
             mName.AssignText(copy.mName);
             mFlags = copy.mFlags;
             const f32 way = std::max(gFrameTimer.mGameClock - message.mTimeStamp, 0.0f); // of the message, seconds
             mStartTime = copy.mTime > 0 ? copy.mTime + way : -1;
-            PlayIfBegun();
+            mIsWanted = mStartTime > 0;
         }
         return true;
     default:

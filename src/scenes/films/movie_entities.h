@@ -66,10 +66,9 @@ public:
     void Read(Stream &stream);
 
     /// Returns seconds; -1: nothing plays.
-    f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : -1; }
+    f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : mStartTime; }
 
 private:
-    void PlayIfBegun();
     void Play();
     void Stop();
     void End();
@@ -80,6 +79,7 @@ private:
     NameHash mSoundCategory = 0;
     NameHash mMixerState = 0;
     DynamicArray<EntityId> mSpeakers;
+    bool mIsWanted = false;         // begins as soon as the controller is active
     MoviePlayer *mPlayer = nullptr; // while it plays
 };
 
