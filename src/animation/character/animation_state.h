@@ -18,8 +18,8 @@ struct CharacterAnimationState
     bool mIsInCompany = false; // several players fight on its side or against it
     bool mIsInMatch = false;   // players fight each other
     NameHash mPoseTable = 0;
-    u32 mCharacterType = 9;       // its kind, as stored
-    f32 mSlowDownDuration = 0.8f; // seconds, after a hit
+    u32 mCharacterType = 9;    // its kind, as stored
+    f32 mSlowDownDuration = 0; // seconds, after a hit
 
     EntityId mEntity = kNoEntity; // lines of dialogue find its face by this id
     u32 mFace = 0;                // facial rig (facial_animation.h)

@@ -164,6 +164,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Float(ActorAttribute::kMaximumHealth, row.mHealth),
         Float(ActorAttribute::kDownedHealth, 50),
         Float(ActorAttribute::kDownedProtection, 5),
+        Float(ActorAttribute::kSlowedTime, 0.8f),
         Hash(ActorAttribute::kTeam, row.mTeam),
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),

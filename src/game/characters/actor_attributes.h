@@ -24,7 +24,7 @@ inline constexpr NameHash kMaximumHealth = 0x4DB5A07C;    // 100
 inline constexpr NameHash kDownedHealth = 0xB2973869;     // 50
 inline constexpr NameHash kDownedProtection = 0xF9F0D1D7; // seconds, 5
 inline constexpr NameHash kScore = 0x06833E92;            // 0
-/// Seconds after a hit for which an enemy takes slower, longer steps. He gets on as fast as before. 0.8
+/// Seconds after a hit for which an enemy takes slower, longer steps. He gets on as fast as before. 0
 inline constexpr NameHash kSlowedTime = HashName("SlowedTime");
 
 // Booleans

@@ -192,8 +192,7 @@ void ActorClient::OnModelChanged()
         mAnimationController->mState.mEntity = GetId();
         mAnimationController->mState.mFace = GetBlueprintInt(blueprint, ActorAttribute::kFace, 0);
         mAnimationController->mState.mMoodClips = GetBlueprintInt(blueprint, ActorAttribute::kMoods, 0);
-        f32 &slowedTime = mAnimationController->mState.mSlowDownDuration;
-        slowedTime = GetBlueprintFloat(blueprint, ActorAttribute::kSlowedTime, slowedTime);
+        mAnimationController->mState.mSlowDownDuration = GetBlueprintFloat(blueprint, ActorAttribute::kSlowedTime, 0);
         HideGroups(*model, blueprint);
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Init();
