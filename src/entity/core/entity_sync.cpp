@@ -16,7 +16,7 @@ namespace
 constexpr u32 kSlot = 2;                 // of EntityPlaces
 constexpr u32 kFirstPeriodicDelay = 100; // milliseconds, and up to so many more:
 constexpr u32 kSpreadOfPeriodicDelay = 4900;
-constexpr u32 kPeriod = 20'000;  // nothing has changed, and a change is told five times
+constexpr u32 kPeriod = 5000;
 constexpr f32 kSweepTime = 0.1f; // seconds that one sweep through the table takes
 
 EntityRow sTable;

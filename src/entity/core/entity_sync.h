@@ -15,7 +15,7 @@ enum class SyncMode : u8
 {
     EveryPass,
     CountDown, // sends a number of times, then leaves the table, or becomes Periodic in a network game
-    Periodic,  // every 20 seconds
+    Periodic,  // every 5 seconds
 };
 
 /// everyPass: sends at each pass until it leaves the table. Otherwise like MarkSyncEntryChanged.

@@ -12,11 +12,11 @@
 
 namespace Kovra
 {
-static constexpr u32 kBatchSize = 1024;          // bytes
-static constexpr u32 kMostEntries = 250;         // their number is sent as a byte
-static constexpr u32 kFullSendInterval = 10'000; // milliseconds
-static constexpr u32 kSendings = 4;              // how often each change is sent to each player
-static constexpr u8 kFullSendings = 2;           // how often a full state is sent to players who are new to it
+static constexpr u32 kBatchSize = 1024;        // bytes
+static constexpr u32 kMostEntries = 250;       // their number is sent as a byte
+static constexpr u32 kFullSendInterval = 5000; // milliseconds
+static constexpr u32 kSendings = 4;            // how often each change is sent to each player
+static constexpr u8 kFullSendings = 2;         // how often a full state is sent to players who are new to it
 static constexpr u32 kMostPlayers = 32;
 static constexpr u32 kLongestEntryHeader = 10; // bytes, with a time
 
