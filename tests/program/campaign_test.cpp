@@ -9,6 +9,7 @@
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/loadout.h"
 #include "game/spawners/spawn_controller.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/text_element.h"
@@ -255,6 +256,7 @@ TEST(Challenge, OffersLevelsOfContentPacks)
     header.mKey = HashName("Column_LVL02");
     header.mFolder.AssignText("Column");
     header.mFileName.AssignText("Column_LVL02");
+    header.mLoadouts[0] = HashName(Names::kPlayerLoadout);
     const HeaderLevelText texts[] = {{0, u"Extra", u"What to do there"}};
     ChunkFileWriter file;
     WriteHeaderLevelChunk(file, header, texts);
@@ -270,8 +272,10 @@ TEST(Challenge, OffersLevelsOfContentPacks)
     player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
     player.Run("Frontend.SinglePlayer.Challenge.PopulateGameTypeList 0");
     EXPECT_EQ(player.TakeOutput(), "Extra\nExtra mission\n");
+    ChooseLoadout({});
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
                 player.WaitUntil(IsWaitingForPlayer));
+    EXPECT_EQ(gPlayerProfile.mLoadout, GetAllowedLoadout(GetDefaultLoadout())) << "the level brings its own";
     EXPECT_STREQ(GetCurrentLevelPath(), "envs\\Column\\Column_LVL02.pc");
     EXPECT_FALSE(IsChallengeSelected()) << "the whole level is played";
     const auto *briefing = AsText(

@@ -12,6 +12,7 @@
 #include "frontend/screens/missions.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/loadout.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/image_element.h"
@@ -223,6 +224,10 @@ static bool OpenLoadingPage(i32 page, bool noArgument)
     {
         sHasHint = true;
         ChooseHint();
+        if (const HeaderLevel *header = FindKeyedTextRecord(GetCurrentLevelName()))
+        {
+            ApplyLevelLoadouts(header->mLoadouts);
+        }
     }
     if (page == 0)
     {

@@ -202,29 +202,32 @@ static bool IsInAnyList(NameHash thing)
                        [thing](NameHash list) { return IsInList(list, thing); });
 }
 
+/// Adds the items that a blueprint lists. A weapon replaces the one in its place.
+static void AddListedItems(const Blueprint *record, Loadout &inOutLoadout)
+{
+    const auto add = [&](u32, NameHash, const AttributeValue &value)
+    {
+        for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
+        {
+            if (IsInList(LoadoutAttribute::kWeapons[place], value.mHash))
+            {
+                inOutLoadout.mWeapons[place] = value.mHash;
+            }
+        }
+        LoadoutItem *next = std::ranges::find(inOutLoadout.mThings, NameHash{0}, &LoadoutItem::mItem);
+        if (next != std::end(inOutLoadout.mThings) && IsInList(LoadoutAttribute::kThings, value.mHash))
+        {
+            *next = {value.mHash, static_cast<u8>(GetThingCount(value.mHash, WeaponAttribute::kCount))};
+        }
+        return true;
+    };
+    EnumerateIndexedAttributes(record, ActorAttribute::kItemList, 2, add);
+}
+
 Loadout GetDefaultLoadout()
 {
     Loadout loadout;
-    LoadoutItem *next = loadout.mThings;
-    EnumerateIndexedAttributes(
-        GetChoices(),
-        ActorAttribute::kItemList,
-        2,
-        [&](u32, NameHash, const AttributeValue &value)
-        {
-            for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
-            {
-                if (IsInList(LoadoutAttribute::kWeapons[place], value.mHash))
-                {
-                    loadout.mWeapons[place] = value.mHash;
-                }
-            }
-            if (next != std::end(loadout.mThings) && IsInList(LoadoutAttribute::kThings, value.mHash))
-            {
-                *next++ = {value.mHash, static_cast<u8>(GetThingCount(value.mHash, WeaponAttribute::kCount))};
-            }
-            return true;
-        });
+    AddListedItems(GetChoices(), loadout);
     return loadout;
 }
 
@@ -277,6 +280,20 @@ void ChooseLoadout(const Loadout &loadout)
     gPlayerProfile.mLoadout = loadout;
     ChangeProfile(ProfileFile::Settings);
     TellLoadout();
+}
+
+void ApplyLevelLoadouts(Span<const NameHash> records)
+{
+    Loadout loadout;
+    for (const NameHash record : records)
+    {
+        AddListedItems(FindBlueprint(kLoadoutCategory, record), loadout);
+    }
+    if (loadout != Loadout())
+    {
+        NoteFoundWeapon(loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)]);
+        ChooseLoadout(GetAllowedLoadout(loadout));
+    }
 }
 
 // Characters

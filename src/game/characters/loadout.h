@@ -45,6 +45,8 @@ Loadout GetAllowedLoadout(const Loadout &loadout);
 Loadout GetOwnLoadout();
 /// Stores the loadout in the player's profile, and sends it to the host of his game.
 void ChooseLoadout(const Loadout &loadout);
+/// Replaces the player's loadout by what these blueprints list. Does nothing if there are none.
+void ApplyLevelLoadouts(Span<const NameHash> records);
 
 // Weapons that the player has found. They are new until he has looked at them on the page.
 void NoteFoundWeapon(NameHash weapon);
