@@ -23,6 +23,7 @@
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
+#include "physics/collision_events.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -248,6 +249,21 @@ void GenericProjectile::WarnThoseNearby() const
     }
 }
 
+/// Lets players on all machines hear it bounce. Rolling makes no sound.
+void GenericProjectile::TellBounces()
+{
+    constexpr f32 kSoftest = 1; // metres a second
+    for (const CollisionEvent &event : GetCollisionEvents())
+    {
+        const bool isIt = event.mFirstEntity == GetId() || event.mSecondEntity == GetId();
+        if (isIt && std::fabs(Dot3(event.mVelocity, event.mNormal)) > kSoftest)
+        {
+            const WordPayload bounce{HashName("Grenade.Bounce")};
+            SendToClientObjects(*this, CreateEntityMessage(MessageId::PlaySoundEvent, bounce, GetClassId()));
+        }
+    }
+}
+
 /// A guest who puts away the one in his hand gets it back into his inventory here. He can't set the number himself.
 bool GenericProjectile::HandleMessage(const EntityMessage &message)
 {
@@ -280,6 +296,7 @@ void GenericProjectile::Update()
     }
     mFuse = std::max(mFuse - time, 0.0f);
     WarnThoseNearby();
+    TellBounces();
     FaceVelocity();
     const PhysicsComponent *physics = GetPhysicsComponent();
     const bool isAtRest = !physics || physics->IsPhysicsBodyAtRest();
@@ -556,7 +573,6 @@ void GenericProjectileClient::StartFlight(const Vector3 &position, const Quatern
         GetInterpolator()->Launch(position, rotation, velocity * GetGameTimeScale(), time);
     }
     mLastPosition = position;
-    mStepTime = 0;
 }
 
 bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
@@ -571,6 +587,16 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         {
             StartFlight(release->mPosition, release->mRotation, release->mVelocity, message.mTimeStamp);
         }
+        return true;
+    }
+    if (const auto *sound = message.mId == MessageId::PlaySoundEvent ? message.GetPayload<WordPayload>() : nullptr)
+    {
+        const Vector3 position = GetPosition();
+        const f32 volume = std::min(0.3f + Length3(GetVelocity()) * 0.08f, 1.0f);
+        PlaySound({.mEvent = FindSoundEvent(sound->mValue),
+                   .mPosition = &position,
+                   .mVolume = volume,
+                   .mOwner = mThrower}); // enemies take it for his noise
         return true;
     }
     const auto *payload = message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
@@ -638,30 +664,6 @@ void GenericProjectileClient::MarkItsWay() const
     }
 }
 
-/// Plays a sound when it turns suddenly: gravity turns it slowly, the ground at once. Its speed alone doesn't count:
-/// that also changes when it leaves the hand, and guests see it fly a little unevenly.
-void GenericProjectileClient::UpdateBounceSound()
-{
-    constexpr f32 kStill = 0.1f;       // metres a second
-    constexpr f32 kLeastChange = 2.5f; // metres a second
-    constexpr NameHash kBounce = HashName("Grenade.Bounce");
-    const Vector3 position = GetPosition();
-    const Vector3 velocity = (position - mLastPosition) / mStepTime;
-    const f32 speed = Length3(velocity), speedBefore = Length3(mLastVelocity);
-    const f32 turn =
-        std::min(speed, speedBefore) > kStill ? Length3(velocity / speed - mLastVelocity / speedBefore) : 0;
-    const f32 change = turn * std::max(speed, speedBefore);
-    mLastVelocity = velocity;
-    if (change > kLeastChange)
-    {
-        PlaySound({.mEvent = FindSoundEvent(kBounce),
-                   .mPosition = &position,
-                   .mVolume = std::min(0.3f + change * 0.08f, 1.0f),
-                   .mOwner = mThrower});
-        mLastVelocity = {}; // the rest of the same bounce makes no sound
-    }
-}
-
 /// Attaches the second model and starts the idle clip that some projectiles have.
 void GenericProjectileClient::UpdateModel()
 {
@@ -720,15 +722,8 @@ void GenericProjectileClient::Update()
     UpdateEffect();
     if (mIsLaunched)
     {
-        constexpr f32 kStep = 0.05f; // seconds: a bounce takes several short frames
-        mStepTime += gFrameTimer.mScaledFrameTime;
-        if (mStepTime >= kStep)
-        {
-            MarkItsWay();
-            UpdateBounceSound();
-            mLastPosition = GetPosition();
-            mStepTime = 0;
-        }
+        MarkItsWay();
+        mLastPosition = GetPosition();
         UpdateLoopSound();
     }
 }

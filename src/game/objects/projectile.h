@@ -46,6 +46,7 @@ private:
     void HitWhatItTouches();
     void FaceVelocity();
     void WarnThoseNearby() const;
+    void TellBounces();
     void LinkToThrower(EntityId thrower);
     void EndDud();
 
@@ -75,7 +76,6 @@ private:
     void UpdateEffect();
     void UpdateLoopSound();
     void MarkItsWay() const;
-    void UpdateBounceSound();
 
     const ItemDefinition *mDefinition = nullptr;
     EntityId mThrower = kNoEntity;
@@ -84,8 +84,7 @@ private:
     u32 mEffect = 0;     // an EffectHandle
     CarriedModel mAttached;
     bool mHasClip = false;
-    Vector3 mLastPosition, mLastVelocity; // of the last step
-    f32 mStepTime = 0;                    // seconds since then
+    Vector3 mLastPosition;
 };
 
 const ClassInstanceTable<GenericProjectile> &GetProjectiles();
