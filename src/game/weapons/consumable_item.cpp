@@ -2,6 +2,7 @@
 
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/action_names.h"
 #include "game/characters/actor_client.h"
@@ -26,10 +27,17 @@ void ConsumableItem::LoadItemData()
     mValues[1] = GetBlueprintFloat(data, ItemAttribute::kHealingTime, 0);
 }
 
+/// Returns the health that it hasn't restored yet. Guests' machines don't hear that from the host.
+f32 ConsumableItem::GetHealthToCome() const
+{
+    const f32 timeLeft = mValues[1] - (gFrameTimer.mScaledTime - mUseTime);
+    return timeLeft > 0 ? mHealing * timeLeft / mValues[1] : 0;
+}
+
 bool ConsumableItem::CanUseNow() const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
-    return !IsEmpty() && owner && owner->GetHealth() < owner->GetMaximumHealth();
+    return !IsEmpty() && owner && owner->GetHealth() + GetHealthToCome() < owner->GetMaximumHealth();
 }
 
 bool CanUseBesideWeapon(const Item &item)
@@ -64,8 +72,10 @@ void ConsumableItem::OnItemStateChanged(ItemState before, ItemState now)
     }
 }
 
-void ConsumableItem::UseConsumable() const
+void ConsumableItem::UseConsumable()
 {
+    mHealing = mValues[0] + GetHealthToCome();
+    mUseTime = gFrameTimer.mScaledTime;
     const EntityId owner = GetHolder().GetOwnerId();
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::ConsumableUsed, ConsumablePayload{mEffect, mValues[0], mValues[1]}))

@@ -22,10 +22,13 @@ public:
     bool IsLike(const ConsumablePayload &used) const;
 
 private:
-    void UseConsumable() const;
+    f32 GetHealthToCome() const;
+    void UseConsumable();
 
     NameHash mEffect = 0;
     f32 mValues[2] = {}; // health, and seconds that it takes
+    f32 mHealing = 0;    // health that it was to restore when it was last used
+    f32 mUseTime = 0;
 };
 
 /// Returns false while the weapon in the hands is in use. For all items that aren't weapons.
