@@ -209,6 +209,7 @@ public:
     void OnDied() override;
     void ApplyHit(const DamageRecord &record, f32 time) override;
     void OnDamageEvent(const DamageRecord &record, bool isFatal) override;
+    void OnHitEvent(const EntityImpactRecord &impact) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;

@@ -18,6 +18,7 @@
 #include "game/moves/moves.h"
 #include "game/moves/moves/vehicle_moves.h"
 #include "game/objects/animation_entries.h"
+#include "game/objects/impacts.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
@@ -393,11 +394,49 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
     }
 }
 
+/// Returns the nearest place on the bone, or on the whole body if that isn't known. Hits are told where the shooter's
+/// machine saw him, and he may have run on since.
+static Vector3 FindOnBody(ModelInstance &model, i32 bone, const Vector3 &hit)
+{
+    const u32 first = bone < 0 ? 0 : static_cast<u32>(bone), end = bone < 0 ? model.GetBoneCount() : first + 1;
+    Vector3 nearest = hit;
+    f32 least = 1e30f;
+    for (u32 i = first; i < end; ++i)
+    {
+        Bounds box;
+        ModelPlace place;
+        if (!model.GetBoneBounds(i, box) || !model.GetBoneModelSpaceTransform(static_cast<i32>(i), place, true))
+        {
+            continue;
+        }
+        Vector3 inside = ToLocal(place.mOrientation, hit - place.mPosition);
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            inside[axis] = std::clamp(inside[axis], box[axis].mMin, box[axis].mMax);
+        }
+        const Vector3 found = place.mPosition + ToWorld(place.mOrientation, inside);
+        if (const f32 distance = Length3(found - hit); distance < least)
+        {
+            least = distance;
+            nearest = found;
+        }
+    }
+    return nearest;
+}
+
+void ActorClient::OnHitEvent(const EntityImpactRecord &impact)
+{
+    EntityImpactRecord hit = impact;
+    hit.mPosition = GetModel() ? FindOnBody(*GetModel(), -1, impact.mPosition) : impact.mPosition;
+    PhysicalObjectClient::OnHitEvent(hit);
+}
+
 /// Also moves a body that already lies on the ground.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
     mRunningHit = nullptr;
     DamageRecord hit = record;
+    hit.mPosition = GetModel() ? FindOnBody(*GetModel(), record.mBone, record.mPosition) : record.mPosition;
     hit.mSurfaceEffect = kFleshSurface; // melee hits and blasts don't name a surface
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);
     if (gCharacterHooks.mShowHit)
