@@ -350,6 +350,7 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     ResetModeNotices(); // as for a player who has just joined
     mGame.Wait(1.2f);
     EXPECT_EQ(Ask(kNotice), "\n") << "that was before";
+    EXPECT_TRUE(waits()) << "he has come between two turns";
 
     gGameSettings.mMode = GameMode::Domination;
     gGameSettings.mDomination.mCaptureTime = 1;

@@ -264,20 +264,26 @@ const char *GetModeOrder()
 }
 
 /// A point ends the turn. The flag may be gone before it is known who earned the point, so the notice names no player.
+/// Players who join without seeing a flag have come between two turns, and wait like the others.
 static void UpdateTurnNotices()
 {
     f32 &pause = gMatchClocks.mTurnPause;
     pause = std::max(pause - gFrameTimer.mScaledFrameTime, 0.0f);
+    const bool hasFlag = sView.mFlags[0].IsKnown() || sView.mFlags[1].IsKnown();
     constexpr const char *kPoints[] = {"Flag.RedPoint", "Flag.BluePoint"};
     for (u32 team = 0; team < kMatchTeams; ++team)
     {
         const i32 points = GetTeamScore(team);
-        if (points > sView.mPoints[team] && sView.mPoints[team] != kUnseen)
+        const i32 before = std::exchange(sView.mPoints[team], points);
+        const bool hasScored = before != kUnseen && points > before;
+        if (hasScored)
         {
             Tell(team, kNoEntity, kPoints, GetPlayerTeam(GetLocalPlayerEntityId()) == i32(team));
+        }
+        if (hasScored || (before == kUnseen && !hasFlag && IsMatchRunning()))
+        {
             pause = gGameSettings.mFlags.mRespawnTime;
         }
-        sView.mPoints[team] = points;
     }
 }
 

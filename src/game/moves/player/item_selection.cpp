@@ -303,7 +303,11 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     {
         return;
     }
-    if (!controller.IsHeld(PlayerAction::UseItem))
+    if (controller.IsActionBlocked(PlayerAction::UseItem))
+    {
+        item.RequestItemUse(false, kCancel); // he hasn't let go of it
+    }
+    else if (!controller.IsHeld(PlayerAction::UseItem))
     {
         item.RequestItemUse(false, kRelease);
     }
