@@ -102,7 +102,8 @@ void TransformInterpolator::UpdateWayAhead()
         const f32 speed = Length3(velocity), speedBefore = Length3(getVelocity(last - 2, last - 1));
         velocity = speed < kSlowsDown * speedBefore ? velocity * (speed / speedBefore) : getVelocity(last - 2, last);
     }
-    const Vector3 way = velocity * kLongestAhead;
+    constexpr f32 kFastest = 15; // metres a second: beyond that the host has put him elsewhere, and he doesn't run on
+    const Vector3 way = Length3(velocity) < kFastest ? velocity * kLongestAhead : Vector3();
     const Vector3 freeWay = mIsStopping ? Vector3() : mFindFreeWay(mSamples[last].mPosition, way);
     mAhead = freeWay / kLongestAhead;
     // Where he can't be seen ahead of his last sample he would wait there for the next one, each time. One late sample
