@@ -115,7 +115,8 @@ void TransformInterpolator::UpdateWayAhead()
 
 void TransformInterpolator::Append(const Vector3 &position, const Quaternion &rotation, f32 time)
 {
-    if (mCount != 0 && time <= mSamples[mCount - 1].mTime)
+    constexpr f32 kSameMoment = 0.01f; // seconds
+    if (mCount != 0 && time <= mSamples[mCount - 1].mTime + kSameMoment)
     {
         if (time < mSamples[mCount - 1].mTime)
         {
