@@ -98,8 +98,8 @@ protected:
         Put(eye + kWorldDown * 1.6f, place);
         KillCharacter(AddEnemy("Drudge", place).GetId());
         mGame->Wait(2, 0.05f);
-        const Item *pistol = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("pistol"));
-        FireShot(static_cast<const Firearm &>(*pistol), eye, Normalised(place + kWorldUp * 0.1f - eye), 1);
+        const Item *rifle = FindLocalPlayerActor()->mItems.FindItem(kWeaponGroup, HashName("rifle"));
+        FireShot(static_cast<const Firearm &>(*rifle), eye, Normalised(place + kWorldUp * 0.1f - eye), 1);
         mGame->Wait(1.8f, 0.05f);
     }
 

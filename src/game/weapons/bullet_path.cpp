@@ -7,7 +7,6 @@
 #include "game/characters/reference_points.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_hooks.h"
-#include "game/objects/trap.h"
 #include "game/objects/wind.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet.h"
@@ -42,26 +41,6 @@ bool CastBulletRay(const RayQuery &query, RayHit &hit)
     return hit.HitSomething();
 }
 
-/// Finds the charge behind what the bullet has hit: bodies and stones that lie on one don't protect it.
-static void FindCoveredCharge(const RayQuery &query, RayHit &hit)
-{
-    constexpr f32 kCover = 2; // metres: a body may lie along the bullet's way
-    RayHit charge(hit.mDistance + kCover), wall;
-    for (PhysicalObjectClient *object : GetPhysicalObjectClients())
-    {
-        if (object->GetClassId() == Trap::kClass)
-        {
-            object->RayTest(query, charge);
-        }
-    }
-    if (charge.mEntity != kNoEntity &&
-        !RayTestStaticWorld({.mStart = query.mStart, .mDirection = query.mDirection, .mLength = charge.mDistance},
-                            wall))
-    {
-        hit = charge;
-    }
-}
-
 f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vector3 &direction, f32 length, f32 &speed,
                RayHit &hit)
 {
@@ -85,11 +64,6 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     query.mLength = length;
     query.mIgnoredEntity = shooter;
     CastBulletRay(query, hit);
-    const ActorClient *person = FindActorClient(hit.mEntity);
-    if (hit.mEntity != kNoEntity && (!person || person->GetHealth() <= 0))
-    {
-        FindCoveredCharge(query, hit);
-    }
     const f32 part = hit.mDistance / length;
     direction = before * (1 - part) + after * part;
     speed = NormaliseVector3(direction);
