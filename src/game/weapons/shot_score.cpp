@@ -291,6 +291,20 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     TellShooter(kDistance, 0, event.mDistance);
 }
 
+void ShotScore::NoteKill(const ActorClient &victim, f32 score)
+{
+    ++mKillCount;
+    mScore += score;
+    mKillsAi = mKillsAi || victim.mFlags.mIsAiDriven;
+    mKillsSpecial = mKillsSpecial || victim.GetCharacterType() == CharacterType::Special;
+}
+
+/// Called enemies are worth less.
+f32 ShotScore::GetScore() const
+{
+    return mScore * (mKillsAi && !mKillsSpecial ? GetKillFactor() : 1);
+}
+
 void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled)
 {
     constexpr NameHash kCarriedItem = 0x8E1F9148;
@@ -306,9 +320,8 @@ void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, co
         return;
     }
     entry.mKills = true;
-    ++mKillCount;
     const f32 worth = GetBlueprintFloat(FindObjectBlueprint(carrier), ScoreAttribute::kScore, 0);
-    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled) * GetKillFactor();
+    NoteKill(carrier, worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled));
     mIsUnfit = mIsUnfit || !IsShowable(carrier);
     const NameHash camera = GetBlueprintInt(item.GetDataRecord(), ScoreAttribute::kKillCamera, 0);
     if (camera != 0 && mKilled.mSegment == 0 && HasRoomAt(carrier, entry.mTargetPosition))
@@ -351,8 +364,10 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         const bool isFriend = IsFriend(*victim);
         const bool isKill = !isFriend && ExpectKill(*victim, damage);
         entry.mKills = isKill;
-        mKillCount += isKill;
-        mScore += isKill ? ComputeHitScore(event, *victim) * GetKillFactor() : 0;
+        if (isKill)
+        {
+            NoteKill(*victim, ComputeHitScore(event, *victim));
+        }
         if (isKill && mIsScoped)
         {
             NoteScopedKill(event, *victim);
@@ -404,7 +419,7 @@ void ShotScore::Finish()
     ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     PlayerObject *player = GetLocalPlayer();
     const ScoreRules rules = ReadScoreRules();
-    const f32 value = mScore * GetBlueprintFloat(mWeapon.GetDataRecord(), WeaponAttribute::kScoreFactor, 1) *
+    const f32 value = GetScore() * GetBlueprintFloat(mWeapon.GetDataRecord(), WeaponAttribute::kScoreFactor, 1) *
                       (1 + rules.mKillStep * static_cast<f32>(std::max(mKillCount, 1u) - 1));
     f32 streak = 1;
     if (ItemHolder *holder = shooter ? shooter->GetItemHolder() : nullptr)

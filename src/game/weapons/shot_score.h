@@ -37,7 +37,7 @@ public:
     void NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled);
     void Finish();
 
-    f32 GetScore() const { return mScore; }
+    f32 GetScore() const;
 
 private:
     /// A victim that a bullet camera could show.
@@ -54,6 +54,7 @@ private:
     f32 ComputeHitScore(const DamageEvent &event, const PhysicalObjectClient &victim) const;
     bool IsFriend(const ActorClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
+    void NoteKill(const ActorClient &victim, f32 score);
     void ChooseObject(const DamageEvent &event, const ContainerClient &object);
     void NoteVehicle(const DamageEvent &event, const PhysicalObjectClient &vehicle);
     void ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill);
@@ -66,6 +67,7 @@ private:
     f32 mScore = 0;
     u32 mKillCount = 0;
     u32 mHitCount = 0;
+    bool mKillsAi = false, mKillsSpecial = false;
     bool mIsUnfit = false; // somebody on the way can't be shown
     bool mHasGlancedOff = false;
     Candidate mKilled, mHurt;
