@@ -391,19 +391,30 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     }
 }
 
-/// Returns the score for other enemies near the victim or object.
-static f32 CountCrowd(EntityId victim, const Vector3 &place, f32 radius)
+namespace
 {
-    f32 score = 0;
-    for (const ActorClient *character : GetActorClients())
+/// What is near a victim, and may suffer with him.
+struct Crowd
+{
+    f32 mScore = 0;
+    u32 mCount = 0;
+};
+}
+
+static Crowd CountCrowd(EntityId victim, const Vector3 &place, f32 radius, bool countsObjects)
+{
+    Crowd crowd;
+    for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
-        const bool isNear = Length3(character->GetPosition() - place) < radius;
-        if (isNear && character->IsAlive() && character->mFlags.mIsAiDriven && character->GetId() != victim)
+        const ActorClient *character = FindActorClient(object->GetId());
+        const bool counts = character ? character->mFlags.mIsAiDriven : countsObjects && !object->IsHidden();
+        if (counts && object->IsAlive() && object->GetId() != victim && Length3(object->GetPosition() - place) < radius)
         {
-            score += GetBlueprintFloat(FindObjectBlueprint(*character), ScoreAttribute::kScore, 0);
+            crowd.mScore += GetBlueprintFloat(FindObjectBlueprint(*object), ScoreAttribute::kScore, 0);
+            ++crowd.mCount;
         }
     }
-    return score;
+    return crowd;
 }
 
 /// Chooses another camera if one bullet kills several people.
@@ -452,16 +463,24 @@ void ShotScore::Finish()
     const bool isWanted =
         gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam && mIsScoped && !mIsUnfit;
     if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
-        best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f) ||
-        (mKillCount == 0 && GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false)))
+        best.mTravelled < GetBlueprintFloat(camera, BulletCamRule::kLeastDistance, 1e30f))
+    {
+        return;
+    }
+    const BulletPathSegment &hit = mPath[best.mSegment];
+    const Crowd crowd = CountCrowd(hit.mTarget,
+                                   hit.mTargetPosition,
+                                   GetBlueprintFloat(camera, BulletCamRule::kCrowdRadius, 0),
+                                   GetBlueprintBool(camera, BulletCamRule::kCountsObjects, false));
+    if (GetBlueprintBool(camera, BulletCamRule::kNeedsKill, false) &&
+        mKillCount + (crowd.mScore > 0 ? crowd.mCount : 0) == 0)
     {
         return;
     }
     const ExertionMeter *breath = shooter->GetExertionMeter();
-    f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
-                player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
-    const BulletPathSegment &hit = mPath[best.mSegment];
-    score += CountCrowd(hit.mTarget, hit.mTargetPosition, GetBlueprintFloat(camera, BulletCamRule::kCrowdRadius, 0));
+    const f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
+                          player->mBulletCamFrequency.GetBulletCamScoreMultiplier() +
+                      crowd.mScore;
     if (score < player->mBulletCamFrequency.GetLeastScore() &&
         !GetBlueprintBool(camera, BulletCamRule::kIsAlwaysAllowed, false))
     {
