@@ -10,6 +10,7 @@
 #include "game/cameras/bulletcam/shot_messages.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/physical_object_client.h"
 #include "render/models/model_instance.h"
@@ -336,6 +337,7 @@ void HitDollyStage::ReadHitPreset(const Blueprint *preset)
     mWave.mMostCount = std::clamp(GetBlueprintInteger(preset, HashName("Wave.Count.Max"), 0), 0, kMost);
     mWave.mLeastCount = std::clamp(GetBlueprintInteger(preset, HashName("Wave.Count.Min"), 0), 0, mWave.mMostCount);
     mWoundEffect = GetBlueprintInt(preset, HashName("Victim.Effect"), 0);
+    mFocusBone = GetBlueprintInt(preset, HashName("Victim.Focus"), 0);
 }
 
 bool HitDollyStage::BuildPath()
@@ -367,11 +369,8 @@ bool HitDollyStage::BuildPath()
 void HitDollyStage::Enter()
 {
     HitStage::Enter();
-    if (mWoundEffect) // replaces the usual effects of hits
-    {
-        RemoveShotMessages(MessageId::HitRecord, mOwner.GetShot(), mEntrySegment);
-        RemoveShotMessages(MessageId::PackedHitRecord, mOwner.GetShot(), mEntrySegment);
-    }
+    RemoveShotMessages(MessageId::HitRecord, mOwner.GetShot(), mEntrySegment);
+    RemoveShotMessages(MessageId::PackedHitRecord, mOwner.GetShot(), mEntrySegment);
     if (mShowsParts && mWave.mDistance > kShortest)
     {
         const u32 count = static_cast<u32>(RandomIntInRange(mWave.mLeastCount, mWave.mMostCount));
@@ -386,6 +385,20 @@ f32 HitDollyStage::GetPartTime(const VictimPart &part) const
                : HitStage::GetPartTime(part);
 }
 
+/// Returns the position of the bone that was hit, or of the preset's if the hit names none.
+Vector3 HitDollyStage::FindFocusPlace() const
+{
+    const EntityId victim = mOwner.GetVictim();
+    const Span<const BulletPathSegment> path = mOwner.GetPath();
+    ModelPlace bone;
+    Vector3 place = mPlace;
+    if (mEntrySegment < path.mCount && FindBone(victim, path[mEntrySegment].mBone, bone))
+    {
+        return bone.mPosition;
+    }
+    return mFocusBone != 0 && GetEntityLocatorTransform(victim, mFocusBone, &place, nullptr) ? place : mPlace;
+}
+
 /// A wave opens the body as far as it has come.
 VictimCut HitDollyStage::GetFocus() const
 {
@@ -393,7 +406,7 @@ VictimCut HitDollyStage::GetFocus() const
     {
         return HitStage::GetFocus();
     }
-    const Vector3 place = mWound.Get();
+    const Vector3 place = FindFocusPlace();
     return {place, place, FollowImpact(0, 0, mWave.mDistance)};
 }
 
@@ -433,9 +446,9 @@ void HitDollyStage::GetCameraPose(StagePose &pose)
     pose.mBulletPosition = GetPassagePoint(FollowKeys({way, 4}, mElapsed));
     pose.mBulletDirection = mPassage;
     pose.mPosition = mPlace + mDirection * FollowImpact(mFirstOffset, mImpactOffset, mLastOffset);
-    constexpr f32 kTurnTime = 1; // seconds
+    constexpr f32 kTurnTime = 4; // seconds
     const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
-    const Vector3 look = LerpVector3(mHasHit ? mPlace : pose.mBulletPosition, mWound.Get(), part) - pose.mPosition;
+    const Vector3 look = LerpVector3(mHasHit ? mPlace : pose.mBulletPosition, FindFocusPlace(), part) - pose.mPosition;
     if (Length3(look) > 0.001f)
     {
         pose.mOrientation = MatrixFromDirection(look);

@@ -124,6 +124,7 @@ protected:
 
 private:
     f32 FollowImpact(f32 first, f32 atImpact, f32 last) const;
+    Vector3 FindFocusPlace() const;
 
     f32 mImpactOffset = 0, mImpactFov = 0;
     struct Wave
@@ -132,6 +133,7 @@ private:
         i32 mLeastCount = 0, mMostCount = 0;
     } mWave;
     NameHash mWoundEffect = 0; // stays with the wound
+    NameHash mFocusBone = 0;
     EffectHandle mEffect{};
     Vector3 mPlace, mDirection;
 };
