@@ -219,6 +219,7 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
 
     const NameHash seats = HashName((name + ".Seats").c_str());
     const NameHash eyes = row.mSight > 0 ? AddGunnersEyes(data, row) : HashName(kEyesName);
+    const NameHash rollingSound = row.mClass == Tank::kClass ? A::kTrackSound : A::kWheelSound;
     std::vector<Attribute> attributes = {Integer(ActorAttribute::kClassId, row.mClass),
                                          Bool(A::kIsDamageable, true),
                                          Float(A::kMaximumHealth, row.mHealth),
@@ -247,8 +248,10 @@ static void AddVehicle(DataSet &data, const VehicleRow &row)
                                          Hash(A::kWetGround, GetSurface(Stuff::Water).mMaterial),
                                          Hash(A::kIdleSound, HashName(row.mIdleSound)),
                                          Hash(A::kEngineSound, HashName(row.mEngineSound)),
-                                         Hash(A::kWheelSound, HashName(row.mRollingSound)),
+                                         Hash(rollingSound, HashName(row.mRollingSound)),
                                          Hash(A::kTurretSound, HashName(kTurretSound)),
+                                         Hash(A::kGunSounds[0], HashName(kTurretSound)),
+                                         Hash(A::kGunSounds[1], HashName(kTurretSound)),
                                          Hash(A::kHorn, row.mIsCareful ? HashName(kVehicleHornSound) : 0),
                                          Integer(A::kSteeringWheelBone, model.mSteeringWheelBone),
                                          Hash(ActorAttribute::kTeam, row.mTeam),

@@ -59,7 +59,6 @@ ArmouredCarRig::ArmouredCarRig(ArmouredCarClient &owner) : WheeledRig(owner), mC
 void ArmouredCarRig::Update(f32 time)
 {
     mGun.Follow(mCar.GetAim(0), time);
-    mCar.SetGunTurnSpeed(mGun.GetTurnSpeed());
     WheeledRig::Update(time);
 }
 

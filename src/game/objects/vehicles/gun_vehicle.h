@@ -85,10 +85,10 @@ public:
 
     /// The aim sent by the host.
     const Vector3 &GetAim(u32 gun) const { return mAims[gun]; }
-    f32 GetGunTurnSpeed() const override { return mGunTurnSpeed; }
+    GunMotion GetGunMotion(u32 gun) const override { return mGunMotions[gun]; }
     const VehicleAwareness *GetAwareness() const override { return &mAwareness.Get(); }
     /// Set by its rig.
-    void SetGunTurnSpeed(f32 speed) { mGunTurnSpeed = speed; }
+    void SetGunMotion(u32 gun, const GunMotion &motion) { mGunMotions[gun] = motion; }
     GunState::Pose &GetGunPose(u32 gun) { return mGunPoses[gun]; }
     GunState GetGunState() const;
 
@@ -110,6 +110,6 @@ private:
     ShownAwareness mAwareness;
     ItemHolder mItems;
     GunState::Pose mGunPoses[GunVehicle::kGuns];
-    f32 mGunTurnSpeed = 0;
+    GunMotion mGunMotions[GunVehicle::kGuns];
 };
 }

@@ -154,7 +154,6 @@ void TankRig::Update(f32 time)
         mBones.mHatch = ClampToUnit(mBones.mHatch + (mIsHatchOpen ? kHatchRate : -kHatchRate) * time);
     }
     mCannon.Follow(mTank.GetAim(0), time);
-    mTank.SetGunTurnSpeed(mCannon.GetTurnSpeed());
     mSecondGun.Follow(mTank.GetAim(1), time);
     VehicleRig::Update(time);
 }

@@ -52,8 +52,10 @@ inline constexpr NameHash kSplash = HashName("Splash"), kWetGround = HashName("W
 
 // Sounds that loop.
 inline constexpr NameHash kIdleSound = 0x19AEAF55, kEngineSound = 0x19B0AB52, kWheelSound = 0xC2A2F737;
-inline constexpr NameHash kTurretSound = 0xF656CFF2; // while it turns
-inline constexpr NameHash kHorn = HashName("Horn");  // a single sound, when a player blocks its way
+inline constexpr NameHash kTrackSound = HashName("Sound.TracksMove"); // of a tank, on each side
+inline constexpr NameHash kTurretSound = HashName("Sound.TurretMove");
+inline constexpr NameHash kGunSounds[] = {HashName("Sound.MainGunElevate"), 0x504E8909}; // while they are aimed
+inline constexpr NameHash kHorn = HashName("Horn"); // a single sound, when a player blocks its way
 
 // Models attached at the locator of their own name. Hits on them carry the attribute as their part.
 inline constexpr NameHash kTurret = 0x2289E7A4, kHatch = 0x5841BB6B; // the driver's

@@ -16,6 +16,13 @@ namespace Kovra
 {
 class VehicleRig;
 
+/// How fast a gun moves, in radians a second.
+struct GunMotion
+{
+    f32 mTurn = 0; // sideways
+    f32 mRise = 0; // up or down
+};
+
 class VehicleClient : public PhysicalObjectClient
 {
 public:
@@ -38,8 +45,8 @@ public:
 
     /// From its data, in metres a second.
     f32 GetTopSpeed() const;
-    /// In radians a second. 0: the turret stands still, or there is none.
-    virtual f32 GetGunTurnSpeed() const { return 0; }
+    /// gun: 0 for the turret's, 1 for the second one.
+    virtual GunMotion GetGunMotion(u32 /*gun*/) const { return {}; }
     /// Null for vehicles without guns.
     virtual const VehicleAwareness *GetAwareness() const { return nullptr; }
     /// Only for tanks.

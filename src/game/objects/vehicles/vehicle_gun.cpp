@@ -11,7 +11,7 @@
 namespace Kovra
 {
 VehicleGun::VehicleGun(GunVehicleClient &owner, u32 gun)
-    : BoneModifier(owner.GetModel(), false, true), mOwner(owner), mPose(owner.GetGunPose(gun))
+    : BoneModifier(owner.GetModel(), false, true), mOwner(owner), mGun(gun), mPose(owner.GetGunPose(gun))
 {
     const Blueprint *blueprint = FindObjectBlueprint(owner);
     mMountBone = GetBlueprintInteger(blueprint, GunAttribute::kMountBones[gun], -1);
@@ -39,10 +39,11 @@ void VehicleGun::Follow(const Vector3 &aim, f32 time)
     const f32 share = 1 - std::exp(-time / kSlowness);
     const f32 turn = ClampValue(left * share, -mTurnRate * time, mTurnRate * time);
     mPose.mYaw = std::remainder(mPose.mYaw + turn, 2 * kPi);
-    mTurnSpeed = std::fabs(turn) / time;
-    mPose.mPitch += ClampValue((ClampValue(pitch, mLowest, mHighest) - mPose.mPitch) * share,
-                               -0.6f * mTurnRate * time,
-                               0.6f * mTurnRate * time);
+    const f32 rise = ClampValue((ClampValue(pitch, mLowest, mHighest) - mPose.mPitch) * share,
+                                -0.6f * mTurnRate * time,
+                                0.6f * mTurnRate * time);
+    mPose.mPitch += rise;
+    mOwner.SetGunMotion(mGun, {std::fabs(turn) / time, std::fabs(rise) / time});
 }
 
 void VehicleGun::Apply(u32 first, u32 last)

@@ -15,16 +15,14 @@ public:
 
     /// aim: world space. Zero: returns to rest, straight ahead.
     void Follow(const Vector3 &aim, f32 time);
-    /// Sideways, in radians a second.
-    f32 GetTurnSpeed() const { return mTurnSpeed; }
     void Apply(u32 first, u32 last) override;
 
 private:
-    const GunVehicleClient &mOwner;
+    GunVehicleClient &mOwner;
+    const u32 mGun;
     GunState::Pose &mPose; // the owner's
     i32 mMountBone, mBone; // -1: there is none
     // Radians.
     f32 mMostYaw, mLowest, mHighest, mTurnRate;
-    f32 mTurnSpeed = 0;
 };
 }

@@ -4,6 +4,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
+#include "game/objects/vehicles/tank.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
 #include "game/objects/vehicles/vehicle_client.h"
 #include "resources/blueprints/blueprints.h"
@@ -35,7 +36,8 @@ static bool IsLocalPlayerOn(const VehicleClient &vehicle)
     return player && FindVehicleBelow(*player) == &vehicle;
 }
 
-void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch)
+void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch,
+                         f32 aside)
 {
     constexpr f32 kSilent = 0.01f;
     if (volume < kSilent)
@@ -45,7 +47,7 @@ void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHas
     }
     constexpr f32 kForRider = 0.5f; // riders hear it for minutes, and must hear others
     volume *= 1 - (1 - kForRider) * mRider;
-    const Vector3 position = owner.GetPosition() + kWorldUp;
+    const Vector3 position = owner.GetPosition() + kWorldUp + owner.GetOrientation().GetRight() * aside;
     if (sound == kNoSound)
     {
         PlaySoundAtEntity(owner, GetBlueprintInt(FindObjectBlueprint(owner), attribute, 0), volume, &sound, &position);
@@ -53,6 +55,12 @@ void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHas
     SetSoundPosition(sound, position);
     SetSoundVolume(sound, volume);
     SetSoundPitch(sound, pitch);
+}
+
+void VehicleSounds::PlayGears(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 speed)
+{
+    const f32 turning = ClampToUnit(speed * 4);
+    Play(owner, sound, attribute, turning, 0.8f + 0.4f * turning);
 }
 
 void VehicleSounds::Update(const VehicleClient &owner, f32 time)
@@ -73,18 +81,26 @@ void VehicleSounds::Update(const VehicleClient &owner, f32 time)
     Play(owner, mIdle, VehicleAttribute::kIdleSound, isRunning ? 1 - 0.7f * work : 0, 0.9f + 0.5f * mRevs);
     Play(owner, mEngine, VehicleAttribute::kEngineSound, work * (0.45f + 0.55f * mLoad), 0.6f + 0.9f * mRevs);
     const f32 rolling = std::max(speed, 3 * std::fabs(owner.GetTurn())); // tracks also turn on the spot
-    Play(owner,
-         mWheels,
-         VehicleAttribute::kWheelSound,
-         ClampToUnit(rolling / (0.8f * owner.GetTopSpeed())),
-         0.75f + 0.35f * rolling / owner.GetTopSpeed());
-    const f32 turning = ClampToUnit(owner.GetGunTurnSpeed() * 4); // radians a second
-    Play(owner, mTurret, VehicleAttribute::kTurretSound, turning, 0.8f + 0.4f * turning);
+    constexpr f32 kEach = 0.6f, kAside = 1.2f;                           // volume, metres
+    const bool hasTracks = owner.GetClassId() == Tank::kClass;
+    for (u32 side = 0; side < 2; ++side)
+    {
+        Play(owner,
+             mWheels[side],
+             hasTracks ? VehicleAttribute::kTrackSound : VehicleAttribute::kWheelSound,
+             kEach * ClampToUnit(rolling / (0.8f * owner.GetTopSpeed())),
+             0.75f + 0.35f * rolling / owner.GetTopSpeed(),
+             side == 0 ? -kAside : kAside);
+    }
+    const GunMotion first = owner.GetGunMotion(0), second = owner.GetGunMotion(1);
+    PlayGears(owner, mTurret, VehicleAttribute::kTurretSound, first.mTurn);
+    PlayGears(owner, mGuns[0], VehicleAttribute::kGunSounds[0], first.mRise);
+    PlayGears(owner, mGuns[1], VehicleAttribute::kGunSounds[1], std::max(second.mTurn, second.mRise));
 }
 
 void VehicleSounds::Stop()
 {
-    for (SoundHandle *sound : {&mIdle, &mEngine, &mWheels, &mTurret})
+    for (SoundHandle *sound : {&mIdle, &mEngine, &mTurret, &mWheels[0], &mWheels[1], &mGuns[0], &mGuns[1]})
     {
         StopSound(sound);
     }

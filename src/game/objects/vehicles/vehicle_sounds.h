@@ -6,8 +6,8 @@ namespace Kovra
 {
 class VehicleClient;
 
-/// Sounds of the idling engine, the working engine, and wheels or tracks on the ground, which follow speed and load,
-/// and of the turret.
+/// Sounds of the idling engine, the working engine, and the wheels or tracks of both sides on the ground, which follow
+/// speed and load, and of turret and guns that move.
 class VehicleSounds
 {
 public:
@@ -16,9 +16,13 @@ public:
     void Stop();
 
 private:
-    void Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch);
+    /// aside: metres to the right of the vehicle's middle.
+    void Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch, f32 aside = 0);
+    /// speed: radians a second.
+    void PlayGears(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 speed);
 
-    SoundHandle mIdle = kNoSound, mEngine = kNoSound, mWheels = kNoSound, mTurret = kNoSound;
+    SoundHandle mIdle = kNoSound, mEngine = kNoSound, mTurret = kNoSound;
+    SoundHandle mWheels[2] = {kNoSound, kNoSound}, mGuns[2] = {kNoSound, kNoSound};
     f32 mSpeed = 0; // of the last frame
     f32 mLoad = 0;  // 0 to 1
     f32 mRevs = 0;  // 0 to 1
