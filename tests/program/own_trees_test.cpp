@@ -199,6 +199,7 @@ TEST_F(OwnTrees, FireMountedGuns)
 
     // From a checkpoint he is at his gun again, and his squad can call him off.
     static_cast<Squad *>(FindEntity(kSquad))->AddMember(enemy.GetId());
+    SendEntityMessage(*FindEntity(kSquad), CreateEntityMessage(MessageId::ManTurret, WordPayload{kGun}));
     ASSERT_TRUE(SaveCheckpoint() && RestartFromCheckpoint(true) &&
                 mGame->WaitUntil([] { return GetLevelState() != LevelState::Play; }) && mGame->ReachPlay());
     const auto isManned = [] { return FindTurretClient(kGun)->GetOperator() != kNoEntity; };

@@ -18,7 +18,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 4;
+static constexpr u32 kVersion = 5;
 
 // Entities noted by members
 
@@ -437,9 +437,7 @@ bool InfantrySquad::HandleMessage(const EntityMessage &message)
         {
             const Actor *actor = FindActor(member.mEntity);
             const CharacterAiController *mind = actor ? GetCharacterMind(*actor) : nullptr;
-            const EntityId gun = mind ? mind->mMemory.mTurret : kNoEntity;
-            // Checkpoints don't store what was ordered.
-            if (gun != kNoEntity && (gun == mOrderedTurret || mOrderedTurret == kNoEntity))
+            if (mOrderedTurret != kNoEntity && mind && mind->mMemory.mTurret == mOrderedTurret)
             {
                 RepostEntityMessage(message, actor->GetId());
             }
@@ -456,6 +454,7 @@ void InfantrySquad::TransferFields(RecordFields &fields) const
     fields.If(version >= 2, mTurretWeight);
     fields.If(version >= 3, mOtherTurretWeight);
     fields.If(version >= 4, mTold.mAllCalm, mTold.mSuspicion, mTold.mFight, mTold.mSearch);
+    fields.If(version >= 5, mOrderedTurret); // or nobody could be called off after a restart
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_SQUAD_INFANTRY = {
