@@ -272,6 +272,7 @@ static void AddMatchStages(DataSet &data)
              {Name("Type", "Travel"),
               Float("Duration", 0.45f),
               Float("Duration.ImpactTime", 0.45f),
+              Float("TimeScale", 1), // the others play on
               Name("Sound.Travel", "BulletCam.Flight"),
               Float("Sound.Travel.Time", 0.02f),
               Float("Bullet.SpinRate", 1500),
@@ -290,6 +291,8 @@ static void AddMatchStages(DataSet &data)
               Float("Duration", 1.15f),
               Float("Duration.ImpactTime", 0.1f),
               Float("Duration.ExitTime", 0.15f),
+              Float("TimeScale", 1),
+              Float("TimeScale.AfterImpact", 1),
               Name(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
               Name(PhaseAttribute::kEntryEffect, Names::kFleshImpactEffect),
               Name(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
@@ -365,18 +368,19 @@ void AddBulletCams(DataSet &data)
     AddRifleCam(data,
                 "Rifle",
                 "RifleShot",
-                {Name(BulletCamAttribute::kMatchSet, "MatchRifle"),
+                {Name(BulletCamAttribute::kPrivateSet, "MatchRifle"),
                  Float(BulletCamRule::kLeastDistance, 25),         // metres to the victim
                  Attribute::Bool(BulletCamRule::kNeedsKill, true), // he must die
-                 Float(BulletCamRule::kCrowdRadius, 5)});          // who stands so near adds to the score
+                 Attribute::Bool(BulletCamRule::kIsForAll, true),
+                 Float(BulletCamRule::kCrowdRadius, 5)}); // who stands so near adds to the score
     AddMatchStages(data);
     AddNamed(data, "BulletCam", "MatchShot", {Name("Travel.01", "Rush"), Name("Hit.01", "Fall")});
     AddRifleCam(data, "MatchRifle", "MatchShot", {});
-    const Attribute matchRules[] = {Float(MatchCamRule::kLeastHealth, 90), // a hit ends it
-                                    Float(MatchCamRule::kGrenadeDistance, 10),
-                                    Float(MatchCamRule::kEnemyDistance, 15),
-                                    Float(MatchCamRule::kEnemyHeight, 8)};
-    data.AddBlueprint(kTuningCategory, {kMatchCamRules, 0, matchRules});
+    const Attribute networkRules[] = {Float(NetworkCamRule::kLeastHealth, 90), // a hit ends it
+                                      Float(NetworkCamRule::kGrenadeDistance, 10),
+                                      Float(NetworkCamRule::kEnemyDistance, 15),
+                                      Float(NetworkCamRule::kEnemyHeight, 8)};
+    data.AddBlueprint(kTuningCategory, {kNetworkCamRules, 0, networkRules});
     AddNamed(data,
              "BulletCam",
              "PowderShot",
@@ -387,7 +391,8 @@ void AddBulletCams(DataSet &data)
     AddRifleCam(data,
                 "Powder",
                 "PowderShot",
-                {Float(BulletCamRule::kLeastDistance, 20),                 // metres to it
+                {Float(BulletCamRule::kLeastDistance, 20), // metres to it
+                 Attribute::Bool(BulletCamRule::kIsForAll, true),
                  Attribute::Bool(BulletCamRule::kIsAlwaysAllowed, true)}); // however lately there was another
     // How often they come. For some time the next has to be so many times as good that none is.
     struct Frequency

@@ -106,6 +106,11 @@ void EndWaveHud()
     }
 }
 
+i32 GetEnemiesLeft()
+{
+    return sWave.mRemaining;
+}
+
 void UpdateWaves(const ActorClient &player, f32 seconds)
 {
     constexpr f32 kAnnouncedTime = 5, kOverTime = 2; // seconds

@@ -15,6 +15,8 @@ void RegisterWaves();
 void ResetWaves();
 /// Call each frame.
 void UpdateWaves(const ActorClient &player, f32 seconds);
+/// Returns a negative number if unknown.
+i32 GetEnemiesLeft();
 
 // MessageId::WaveStarts and WaveEnds
 void StartWaveHud(const EntityMessage &message);

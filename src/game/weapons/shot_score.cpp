@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/waves.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
@@ -486,12 +487,17 @@ void ShotScore::Finish()
     {
         return;
     }
+    const i32 left = gGameSettings.mMode == GameMode::CoopWaves ? GetEnemiesLeft() : -1;
+    const bool endsWave = left > 0 && mHitCount >= static_cast<u32>(left);
+    const bool isForAll =
+        IsCoopMultiplayerGame() && (endsWave || GetBlueprintBool(camera, BulletCamRule::kIsForAll, false));
     mPath[best.mSegment].mIsTrigger = true;
     player->mBulletCam.StartBulletCam(
         {.mPath = {mPath, mPointCount},
          .mShooter = shooter->GetId(),
-         .mShot = IsAdversarialGame() ? kNoShot : mSerial, // in a match the camera doesn't hold back the hit
+         .mShot = isForAll || !IsMultiplayerGame() ? mSerial : kNoShot, // the others don't wait for the hit
          .mBlueprint = ChooseCamera(best.mBlueprint, mPath[best.mSegment].mTarget, mKillCount),
-         .mScore = score});
+         .mScore = score,
+         .mIsForAll = isForAll});
 }
 }

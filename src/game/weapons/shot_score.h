@@ -87,6 +87,7 @@ namespace BulletCamRule
 inline constexpr NameHash kLeastDistance = 0x6512250D;   // metres to the victim
 inline constexpr NameHash kIsAlwaysAllowed = 0x73D1506B; // however recent the last one
 inline constexpr NameHash kNeedsKill = 0x9F584690;
+inline constexpr NameHash kIsForAll = 0xB93A8DA4;      // in co-op games
 inline constexpr NameHash kCrowdRadius = 0x61A46B9A;   // metres: characters near the victim count too
 inline constexpr NameHash kCountsObjects = 0xB5E576D6; // so do vehicles and other objects
 }

@@ -68,7 +68,11 @@ static bool HasKilledPose(const BulletPathSegment &segment)
 
 void BulletCam::HoldTargets()
 {
-    if (IsAdversarialGame())
+    if (ActorClient *shooter = IsAdversarialGame() ? nullptr : FindActorClient(mShooter))
+    {
+        shooter->HoldForBulletCam(shooter->GetPosition(), shooter->GetOrientation(), true);
+    }
+    if (mIsPrivate)
     {
         for (const BulletPathSegment &segment : GetPath())
         {
@@ -78,10 +82,6 @@ void BulletCam::HoldTargets()
             }
         }
         return;
-    }
-    if (ActorClient *shooter = FindActorClient(mShooter))
-    {
-        shooter->HoldForBulletCam(shooter->GetPosition(), shooter->GetOrientation(), true);
     }
     u32 pose = 0;
     for (const BulletPathSegment &segment : GetPath())
@@ -109,14 +109,14 @@ void BulletCam::HoldTargets()
 }
 
 /// Releases it, or it couldn't fall.
-static void ReleaseTarget(EntityId target)
+void BulletCam::ReleaseTarget(EntityId target) const
 {
     if (ActorClient *character = FindActorClient(target))
     {
         ReleaseBulletCamAnimState(*character);
         character->ReleaseFromBulletCam();
     }
-    else if (ContainerClient *container = IsAdversarialGame() ? nullptr : FindContainerClient(target))
+    else if (ContainerClient *container = mIsPrivate ? nullptr : FindContainerClient(target))
     {
         container->SetBodiesInactive(false);
     }
@@ -267,14 +267,14 @@ void BulletCam::PlayWeaponClip() const
     }
 }
 
-/// Returns false if somebody could surprise the shooter: in a match the others go on while he watches.
+/// Returns false if somebody could surprise the shooter.
 static bool IsSafeToWatch(const ActorClient &shooter)
 {
-    const Blueprint *rules = FindBlueprint(kTuningCategory, kMatchCamRules);
-    const f32 health = GetBlueprintFloat(rules, MatchCamRule::kLeastHealth, 0) * 0.01f;
-    const f32 grenade = GetBlueprintFloat(rules, MatchCamRule::kGrenadeDistance, 0);
-    const f32 enemy = GetBlueprintFloat(rules, MatchCamRule::kEnemyDistance, 0);
-    const f32 height = GetBlueprintFloat(rules, MatchCamRule::kEnemyHeight, 0);
+    const Blueprint *rules = FindBlueprint(kTuningCategory, kNetworkCamRules);
+    const f32 health = GetBlueprintFloat(rules, NetworkCamRule::kLeastHealth, 0) * 0.01f;
+    const f32 grenade = GetBlueprintFloat(rules, NetworkCamRule::kGrenadeDistance, 0);
+    const f32 enemy = GetBlueprintFloat(rules, NetworkCamRule::kEnemyDistance, 0);
+    const f32 height = GetBlueprintFloat(rules, NetworkCamRule::kEnemyHeight, 0);
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
         const Vector3 way = object->GetPosition() - shooter.GetPosition();
@@ -288,25 +288,34 @@ static bool IsSafeToWatch(const ActorClient &shooter)
     return shooter.GetHealth() >= health * shooter.GetMaximumHealth();
 }
 
+/// Returns true if the shooter of a network game has just watched another victim.
+bool BulletCam::IsTooSoon() const
+{
+    const f32 pause = GetBlueprintFloat(FindBlueprint(kTuningCategory, kNetworkCamRules), NetworkCamRule::kPause, 0);
+    return IsMultiplayerGame() && mVictim != mLastVictim && std::fabs(gFrameTimer.mGameClock - mLastStart) < pause;
+}
+
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
 {
     const Blueprint *blueprint = FindBlueprint(kBulletCamCategory, request.mBlueprint);
-    if (const ActorClient *shooter = IsAdversarialGame() ? FindActorClient(request.mShooter) : nullptr)
-    {
-        const NameHash set = GetBlueprintInt(blueprint, BulletCamAttribute::kMatchSet, 0);
-        blueprint = IsSafeToWatch(*shooter) ? FindBlueprint(kBulletCamCategory, set) : nullptr;
-    }
-    if (!blueprint || mIsRunning || !Prepare(request))
+    const ActorClient *shooter = FindActorClient(request.mShooter);
+    if (!blueprint || mIsRunning || (IsMultiplayerGame() && shooter && !IsSafeToWatch(*shooter)) || !Prepare(request) ||
+        (!request.mRecord && IsTooSoon()))
     {
         return false;
     }
+    mIsPrivate = IsMultiplayerGame() && !request.mIsForAll && !request.mRecord;
     mIsRunning = true;
     mIsUpdating = false;
     mRecord = request.mRecord;
     HoldTargets();
     blueprint = PrepareVictimParts(blueprint);
+    if (mIsPrivate)
+    {
+        blueprint = FindBlueprint(kBulletCamCategory, GetBlueprintInt(blueprint, BulletCamAttribute::kPrivateSet, 0));
+    }
     f32 score = request.mScore;
-    const bool isChosen = ChooseShot(*blueprint, score);
+    const bool isChosen = blueprint && ChooseShot(*blueprint, score);
     mRecord = nullptr; // the caller owns it
     if (!isChosen || !BuildFlightLeg())
     {
@@ -331,6 +340,8 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     StartBulletPicture(*blueprint);
     ShowHUD(false);
     PlayWeaponClip();
+    mLastVictim = mVictim;
+    mLastStart = gFrameTimer.mGameClock;
     mStages[0]->Enter();
     TakePose();
     ApplyTimeScale();
@@ -371,7 +382,10 @@ void BulletCam::ShowToOthers(const BulletCamRequest &request, const Blueprint &b
         }
         ++record.mPoseCount;
     }
-    SendBulletCamRecord(record);
+    if (!mIsPrivate)
+    {
+        SendBulletCamRecord(record);
+    }
     if (!IsHost()) // the host may not show it, but has to know how long the shooter can't defend himself
     {
         EntityMessage *message = CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{GetRemainingTime()});
@@ -624,7 +638,7 @@ f32 BulletCam::GetRemainingTime() const
 
 void BulletCam::ApplyTimeScale() const
 {
-    if (!IsGamePaused() && !IsAdversarialGame())
+    if (!IsGamePaused())
     {
         SetTimeScale(std::max(mStages[mStageIndex]->GetTimeScale(), kLeastTimeScale));
     }
@@ -649,11 +663,11 @@ void BulletCam::DrawBullet()
     mVictimView.EndDrawing(mBullet.GetInstance());
 }
 
-/// In a match the victim goes on until his machine hears of the hit. Lets the bullet's path end where he is now.
+/// If nobody waits, the victim goes on until his machine hears of the hit. Lets the bullet's path end where he is now.
 /// Returns false if the stage can't show him there.
 bool BulletCam::FollowVictim(BulletCamShot &stage)
 {
-    if (!IsAdversarialGame())
+    if (!mIsPrivate)
     {
         return true;
     }
@@ -701,7 +715,7 @@ static bool IsOver(EntityId shooterId)
 {
     const ActorClient *shooter = FindActorClient(shooterId);
     return !GetLocalPlayer() || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           GetLevelState() != LevelState::Play || (IsAdversarialGame() && !IsSafeToWatch(*shooter));
+           GetLevelState() != LevelState::Play || (IsMultiplayerGame() && !IsSafeToWatch(*shooter));
 }
 
 /// Returns true if the shooter skips it. Time is slow for his friends, too, so it ends for all of them.

@@ -43,7 +43,8 @@ struct BulletCamRequest
     EntityId mShooter = kNoEntity;
     i32 mShot = 0; // serial; its messages are held back
     NameHash mBlueprint = 0;
-    f32 mScore = 0; // better shots have more stages to choose from
+    f32 mScore = 0;         // better shots have more stages to choose from
+    bool mIsForAll = false; // in co-op games: the shooter's friends see it, too
     const BulletCamRecord *mRecord =
         nullptr; // of another machine's, to show the same; it needs a blueprint and path, too
 };
@@ -82,6 +83,7 @@ public:
     EntityId GetShooter() const { return mShooter; }
     EntityId GetVictim() const { return mVictim; }
     bool IsMirrored() const { return mIsMirrored; }
+    bool IsPrivate() const { return mIsPrivate; }
     /// Direction from the victim to where the bullet comes from.
     const Vector3 &GetSideDirection() const { return mSideDirection; }
     /// Direction from which the camera sees the victim's first part. Without parts the side direction.
@@ -116,7 +118,9 @@ private:
     bool Prepare(const BulletCamRequest &request);
     const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
     void ShowToOthers(const BulletCamRequest &request, const Blueprint &blueprint, f32 score) const;
+    bool IsTooSoon() const;
     void HoldTargets();
+    void ReleaseTarget(EntityId target) const;
     void ReleaseTargets();
     void PlayWeaponClip() const;
     bool ChooseShot(const Blueprint &blueprint, f32 &score);
@@ -151,6 +155,9 @@ private:
     NameHash mWeaponClip = 0;
     f32 mOutroTime = 0; // seconds before the end
     NameHash mOutroSound = 0;
+    bool mIsPrivate = false; // only this player sees it, and the others go on meanwhile
+    EntityId mLastVictim = kNoEntity;
+    f32 mLastStart = -1e30f;  // game clock
     bool mIsRunning = false;  // it holds something
     bool mIsUpdating = false; // a stage runs: it can't be deleted
 

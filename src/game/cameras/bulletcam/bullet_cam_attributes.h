@@ -13,18 +13,20 @@ inline constexpr NameHash kSpentModel = 0xa76292cf; // after it has left a body
 inline constexpr NameHash kTrail = 0x6ab0ed0a;      // effects that it draws behind it
 inline constexpr NameHash kSpentTrail = 0x35061706;
 inline constexpr NameHash kStartSound = 0xffce51df;
-inline constexpr NameHash kMatchSet = 0x17144888; // another set, shown instead in matches
+inline constexpr NameHash kPrivateSet = 0x17144888; // another set, shown instead while other players go on
 }
 
-/// Attributes of kMatchCamRules, of the category kTuningCategory: when a shooter may watch his bullet in a match.
-namespace MatchCamRule
+/// Attributes of kNetworkCamRules, of the category kTuningCategory: when a shooter may watch his bullet while others
+/// play.
+namespace NetworkCamRule
 {
 inline constexpr NameHash kLeastHealth = 0x38a638c4;     // percent
+inline constexpr NameHash kPause = 0x94568014;           // seconds since his last one, unless it had the same victim
 inline constexpr NameHash kGrenadeDistance = 0x0872d514; // metres: no grenade may be nearer
 inline constexpr NameHash kEnemyDistance = 0x60a816b8;   // metres, horizontally: no enemy may be nearer
 inline constexpr NameHash kEnemyHeight = 0xc638870a;     // metres: those farther above or below don't matter
 }
-inline constexpr NameHash kMatchCamRules = 0x4df08274;
+inline constexpr NameHash kNetworkCamRules = 0x4df08274;
 
 /// Attributes of a stage, a blueprint of the category "BulletCamPhase". Each class of stages reads more of its own.
 namespace PhaseAttribute
