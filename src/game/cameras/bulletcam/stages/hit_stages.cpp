@@ -3,6 +3,7 @@
 #include "core/maths/random.h"
 #include "effects/effects.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/clear_arcs.h"
@@ -475,13 +476,14 @@ bool HitHoldStage::BuildPath()
             break;
         }
     }
-    return HasDuration() && mTarget != kNoEntity;
+    return HasDuration() && mTarget != kNoEntity && (IsHost() || !mOwner.IsPrivate());
 }
 
 void HitHoldStage::Enter()
 {
     BulletCamShot::Enter();
-    if (EntityMessage *message = CreateEntityMessage(MessageId::Activate))
+    // The host sets it off when it shows a guest's shot.
+    if (EntityMessage *message = IsHost() ? CreateEntityMessage(MessageId::Activate) : nullptr)
     {
         message->mAddress = mTarget;
         message->mReliable = true;
