@@ -410,7 +410,8 @@ TEST_F(WarVehicles, DISABLED_ShotsIntoTheirFuelAreShown)
     mGame->Click(2);
     mGame->Wait(1);
     const PlacedClientObject *car = FindPlacedObject(kCar);
-    const Vector3 drum = car->GetPosition() + ToWorld(car->GetOrientation(), Vector3{0.2f, -1.16f, -2.4f});
+    constexpr Vector3 kAim{0.2f, -1.5f, -2.58f}; // above the drum: the bullet falls on its way
+    const Vector3 drum = car->GetPosition() + ToWorld(car->GetOrientation(), kAim);
     for (u32 i = 0; i < 6; ++i)
     {
         FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(
