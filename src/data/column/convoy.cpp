@@ -341,7 +341,7 @@ void WriteConvoy(Stream &file, LinkSets &links, const NavGraph &ways, EventLinkS
 
 /// Comrades stay with the lorries and fight from cover.
 static constexpr char kComradeTree[] = R"(first {
-    make_way
+    pace 1 { make_way }
     dodge
     while { knows! 6  alert { first {
         then { nearer 2.4  strike  limit 0.7 { idle } }

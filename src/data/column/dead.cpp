@@ -127,7 +127,7 @@ static std::string MakeBomberTree(u32 firstLorry)
 static void AddRaider(DataSet &data, ChunkFileWriter &file, const std::string &name, const char *parent,
                       const std::string &tree, Span<const NamedPlace> places)
 {
-    WriteMind(file, name, "first { make_way " + tree + " }", places);
+    WriteMind(file, name, "first { pace 1 { make_way } " + tree + " }", places);
     const NameHash hash = HashName(name.c_str());
     const BlueprintAttributeData ownTree = BlueprintAttributeData::Hash(ActorAttribute::kBehaviourTree, hash);
     data.AddBlueprint("Actor", {hash, HashName(parent), {&ownTree, 1}});

@@ -83,7 +83,7 @@ static constexpr MindRow kMinds[] = {
      {25, 70},
      {70, 120},
      R"(first {
-        make_way
+        pace 1 { make_way }
         dodge
         then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
