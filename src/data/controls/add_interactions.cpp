@@ -27,8 +27,8 @@ struct InteractionRow
 
 static constexpr RoomRow kRooms[] = {
     {"VaultLanding", {{-0.3f, 0.3f}, {-1.7f, -0.3f}, {0, 0.6f}}},
-    {"Vault", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1}}},
-    {"VaultRunning", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1.2f}}},
+    {"Vault", {{-0.4f, 0.4f}, {-2, 0}, {0, 1}}}, // friends may stand beside him
+    {"VaultRunning", {{-0.4f, 0.4f}, {-2, 0}, {0, 1.2f}}},
     {"Mantle", {{-0.35f, 0.35f}, {-3, -1.35f}, {0.1f, 0.9f}}},
     {"Climb", {{-0.3f, 0.3f}, {-1.6f, -0.15f}, {0.1f, 0.8f}}}, // above the edge
     {"ClimbWay", {{-0.3f, 0.3f}, {-1, -0.1f}, {-0.5f, -0.05f}}},
