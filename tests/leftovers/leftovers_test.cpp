@@ -120,6 +120,7 @@ constexpr Exceptions kMayLiveOn[] = {
       "listeners.cpp sTrackedPosition",
       "effect_instance.cpp gEffectFrame",
       "hud_names.cpp gHUD",
+      "objective_markers.cpp sDrawn",
       "game_statistics.cpp sLastPlace",
       "view.cpp sViews",
       "model_drawing.cpp sViewProjection",
