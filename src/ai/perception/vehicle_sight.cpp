@@ -64,19 +64,25 @@ Vector3 VehicleTargetMemory::FindEye() const
     return isFound ? eye : mVehicle.GetPosition() + kWorldUp * kHeight;
 }
 
-bool VehicleTargetMemory::IsInView(u32 place, const Vector3 &point) const
+bool VehicleTargetMemory::IsHiddenFromSensors(const Vector3 &point) const
 {
-    const Place &from = mPlaces[place];
-    Vector3 eye;
-    Matrix3 view;
-    if (from.mLocator == 0 || !GetEntityLocatorTransform(mVehicle.GetId(), from.mLocator, &eye, &view) ||
-        Length3(point - eye) > from.mCone.mRange)
+    for (const Place &place : mPlaces)
     {
-        return false;
+        Vector3 eye;
+        Matrix3 view;
+        if (place.mLocator == 0 || !GetEntityLocatorTransform(mVehicle.GetId(), place.mLocator, &eye, &view) ||
+            Length3(point - eye) > place.mCone.mRange)
+        {
+            continue;
+        }
+        const Vector3 ahead = Normalised(view.GetForward()), way = point - eye;
+        if (place.mCone.Contains(ToLocal(MatrixFromDirection(ahead), way)) ||
+            (&place == &mPlaces[2] && place.mCone.Contains(ToLocal(MatrixFromDirection(-ahead), way))))
+        {
+            return false;
+        }
     }
-    const Vector3 ahead = Normalised(view.GetForward()), way = point - eye;
-    return from.mCone.Contains(ToLocal(MatrixFromDirection(ahead), way)) ||
-           (place == 2 && from.mCone.Contains(ToLocal(MatrixFromDirection(-ahead), way)));
+    return true;
 }
 
 /// Ignores the vehicle's own occupants and the partner whom the other one holds.
@@ -162,7 +168,7 @@ void VehicleTargetMemory::Consider(const GamePhysicalObject &other)
     }
     const bool isActor = other.GetClassId() == kActorClass;
     const Vector3 point = isActor ? GetEntityMiddlePoint(other) : other.GetPosition();
-    const bool isHidden = (!IsInView(0, point) && !IsInView(1, point) && !IsInView(2, point)) || IsLineBlocked(other);
+    const bool isHidden = IsHiddenFromSensors(point) || IsLineBlocked(other);
     PerceptionRecord *known = FindRecord(mRecords, other.GetId());
     if (isHidden)
     {

@@ -52,9 +52,6 @@ public:
     void TransferFields(RecordFields &fields) const;
     /// Returns true if something blocks its view of the other one.
     bool IsLineBlocked(const GamePhysicalObject &other) const;
-    /// Returns true if the point lies in the field of view of one of its places: 0 to 2, as
-    /// VehicleSightAttribute::kPlaces.
-    bool IsInView(u32 place, const Vector3 &point) const;
 
 private:
     struct Place
@@ -64,6 +61,7 @@ private:
     };
 
     Vector3 FindEye() const;
+    bool IsHiddenFromSensors(const Vector3 &point) const;
     void Consider(const GamePhysicalObject &other);
 
     const Vehicle &mVehicle;

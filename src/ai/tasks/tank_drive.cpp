@@ -38,14 +38,12 @@ const PerceptionRecord *TankDriveTask::FindFoe() const
     return first.mEntity != kNoEntity ? &first : second.mEntity != kNoEntity ? &second : nullptr;
 }
 
-/// It turns to tanks that the first gun aims at, and to others only if the second gun alone has a target and the gunner
-/// doesn't see it.
+/// It turns to tanks that the first gun aims at. It turns to others only if the second gun alone has a target, and the
+/// gunner doesn't see it.
 bool TankDriveTask::TurnsTo(const PerceptionRecord &foe) const
 {
-    const auto &mind = static_cast<const VehicleAiController &>(GetController());
-    return &foe == &mind.GetPrimaryTargetRecord()
-               ? foe.mClass == Tank::kClass
-               : mHelpsSecondGun && (mTurns || !mind.GetBrain().GetTargetMemory().IsInView(0, foe.mPerceivedPosition));
+    const bool isForFirst = &foe == &static_cast<const VehicleAiController &>(GetController()).GetPrimaryTargetRecord();
+    return isForFirst ? foe.mClass == Tank::kClass : mHelpsSecondGun && foe.mState != PerceptionState::Perceived;
 }
 
 bool TankDriveTask::IsHeldUp() const

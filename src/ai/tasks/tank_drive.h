@@ -15,7 +15,7 @@ public:
 
     void TransferState(RecordFields &state) const override;
 
-    /// Turns its front to what the second gun can't reach, while the first one has no target.
+    /// While the first gun has no target, turns the tank's front to the second one's if its gunner doesn't see it.
     bool mHelpsSecondGun = true;
 
 protected:
