@@ -289,8 +289,8 @@ void KeepSeat(ActorClient &rider)
     {
         return;
     }
-    const bool hasSeenHim = std::exchange(FindRide(*rider.GetMoveManager())->mVehicle, id) == id;
-    if (rider.IsRagdoll() && hasSeenHim) // he has just fallen out
+    const bool wasRiding = std::exchange(FindRide(*rider.GetMoveManager())->mVehicle, id) == id;
+    if (rider.IsRagdoll() && wasRiding) // he has just fallen out
     {
         return;
     }
