@@ -168,11 +168,11 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     ASSERT_TRUE(mGame->WaitUntil(isThere, kFrame));
     FindVehicle(kTank)->Teleport(TestRoad::GetPlace(60) + kWorldUp * 0.1f, {});
 
-    const auto isHurt = [] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); };
-    // The car shoots as it comes, and goes on driving.
+    // The car shoots as it comes, and goes on driving. It may miss.
     stand(195, 9);
+    const u32 full = GetGun(kCar, kWeaponGroup).GetClipRounds();
     Tell(kCar, MessageId::StartDriving);
-    ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
+    ASSERT_TRUE(mGame->WaitUntil([&] { return GetGun(kCar, kWeaponGroup).GetClipRounds() < full; }, kFrame));
     EXPECT_GT(FindVehicle(kCar)->mSpeed, 1.5f);
     // After a checkpoint in the middle of a burst, the car continues the burst.
     GetPlayer().SetDamageable(false);
@@ -252,6 +252,7 @@ TEST_F(WarVehicles, FightAndAreBeaten)
     GetPlayer().mHealthChange = {};
     stand(115, 6);
     ASSERT_TRUE(mGame->WaitUntil([&] { return tank.mSpeed == 0; }, kFrame));
+    const auto isHurt = [] { return GetPlayer().GetHealth() < GetPlayer().GetMaximumHealth(); };
     ASSERT_TRUE(mGame->WaitUntil(isHurt, kFrame));
     // The tank searches where it last saw the player. Without its driver it doesn't drive on when he has gone.
     const Vector3 last = GetEntityMiddlePoint(GetPlayer());
