@@ -376,11 +376,11 @@ void AddBulletCams(DataSet &data)
     AddMatchStages(data);
     AddNamed(data, "BulletCam", "MatchShot", {Name("Travel.01", "Rush"), Name("Hit.01", "Fall")});
     AddRifleCam(data, "MatchRifle", "MatchShot", {});
-    const Attribute networkRules[] = {Float(NetworkCamRule::kLeastHealth, 90), // a hit ends it
-                                      Float(NetworkCamRule::kGrenadeDistance, 10),
-                                      Float(NetworkCamRule::kEnemyDistance, 15),
-                                      Float(NetworkCamRule::kEnemyHeight, 8)};
-    data.AddBlueprint(kTuningCategory, {kNetworkCamRules, 0, networkRules});
+    const Attribute matchRules[] = {Float(MatchCamRule::kLeastHealth, 90), // a hit ends it
+                                    Float(MatchCamRule::kGrenadeDistance, 10),
+                                    Float(MatchCamRule::kEnemyDistance, 15),
+                                    Float(MatchCamRule::kEnemyHeight, 8)};
+    data.AddBlueprint(kTuningCategory, {kMatchCamRules, 0, matchRules});
     AddNamed(data,
              "BulletCam",
              "PowderShot",

@@ -270,11 +270,11 @@ void BulletCam::PlayWeaponClip() const
 /// Returns false if somebody could surprise the shooter.
 static bool IsSafeToWatch(const ActorClient &shooter)
 {
-    const Blueprint *rules = FindBlueprint(kTuningCategory, kNetworkCamRules);
-    const f32 health = GetBlueprintFloat(rules, NetworkCamRule::kLeastHealth, 0) * 0.01f;
-    const f32 grenade = GetBlueprintFloat(rules, NetworkCamRule::kGrenadeDistance, 0);
-    const f32 enemy = GetBlueprintFloat(rules, NetworkCamRule::kEnemyDistance, 0);
-    const f32 height = GetBlueprintFloat(rules, NetworkCamRule::kEnemyHeight, 0);
+    const Blueprint *rules = FindBlueprint(kTuningCategory, kMatchCamRules);
+    const f32 health = GetBlueprintFloat(rules, MatchCamRule::kLeastHealth, 0) * 0.01f;
+    const f32 grenade = GetBlueprintFloat(rules, MatchCamRule::kGrenadeDistance, 0);
+    const f32 enemy = GetBlueprintFloat(rules, MatchCamRule::kEnemyDistance, 0);
+    const f32 height = GetBlueprintFloat(rules, MatchCamRule::kEnemyHeight, 0);
     for (const PhysicalObjectClient *object : GetPhysicalObjectClients())
     {
         const Vector3 way = object->GetPosition() - shooter.GetPosition();
@@ -288,18 +288,18 @@ static bool IsSafeToWatch(const ActorClient &shooter)
     return shooter.GetHealth() >= health * shooter.GetMaximumHealth();
 }
 
-/// Returns true if the shooter of a network game has just watched another victim.
+/// Returns true if the shooter of a match has just watched another victim.
 bool BulletCam::IsTooSoon() const
 {
-    const f32 pause = GetBlueprintFloat(FindBlueprint(kTuningCategory, kNetworkCamRules), NetworkCamRule::kPause, 0);
-    return IsMultiplayerGame() && mVictim != mLastVictim && std::fabs(gFrameTimer.mGameClock - mLastStart) < pause;
+    const f32 pause = GetBlueprintFloat(FindBlueprint(kTuningCategory, kMatchCamRules), MatchCamRule::kPause, 0);
+    return IsAdversarialGame() && mVictim != mLastVictim && std::fabs(gFrameTimer.mGameClock - mLastStart) < pause;
 }
 
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
 {
     const Blueprint *blueprint = FindBlueprint(kBulletCamCategory, request.mBlueprint);
     const ActorClient *shooter = FindActorClient(request.mShooter);
-    if (!blueprint || mIsRunning || (IsMultiplayerGame() && shooter && !IsSafeToWatch(*shooter)) || !Prepare(request) ||
+    if (!blueprint || mIsRunning || (IsAdversarialGame() && shooter && !IsSafeToWatch(*shooter)) || !Prepare(request) ||
         (!request.mRecord && IsTooSoon()))
     {
         return false;
@@ -715,7 +715,7 @@ static bool IsOver(EntityId shooterId)
 {
     const ActorClient *shooter = FindActorClient(shooterId);
     return !GetLocalPlayer() || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           GetLevelState() != LevelState::Play || (IsMultiplayerGame() && !IsSafeToWatch(*shooter));
+           GetLevelState() != LevelState::Play || (IsAdversarialGame() && !IsSafeToWatch(*shooter));
 }
 
 /// Returns true if the shooter skips it. Time is slow for his friends, too, so it ends for all of them.

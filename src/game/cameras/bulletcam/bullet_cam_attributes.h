@@ -16,9 +16,8 @@ inline constexpr NameHash kStartSound = 0xffce51df;
 inline constexpr NameHash kPrivateSet = 0x17144888; // another set, shown instead while other players go on
 }
 
-/// Attributes of kNetworkCamRules, of the category kTuningCategory: when a shooter may watch his bullet while others
-/// play.
-namespace NetworkCamRule
+/// Attributes of kMatchCamRules, of the category kTuningCategory: when a shooter may watch his bullet in a match.
+namespace MatchCamRule
 {
 inline constexpr NameHash kLeastHealth = 0x38a638c4;     // percent
 inline constexpr NameHash kPause = 0x94568014;           // seconds since his last one, unless it had the same victim
@@ -26,7 +25,7 @@ inline constexpr NameHash kGrenadeDistance = 0x0872d514; // metres: no grenade m
 inline constexpr NameHash kEnemyDistance = 0x60a816b8;   // metres, horizontally: no enemy may be nearer
 inline constexpr NameHash kEnemyHeight = 0xc638870a;     // metres: those farther above or below don't matter
 }
-inline constexpr NameHash kNetworkCamRules = 0x4df08274;
+inline constexpr NameHash kMatchCamRules = 0x4df08274;
 
 /// Attributes of a stage, a blueprint of the category "BulletCamPhase". Each class of stages reads more of its own.
 namespace PhaseAttribute
