@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/containers/dynamic_array.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
 #include "core/text/format.h"
@@ -170,31 +171,28 @@ static bool PrintFirstKeys()
 
 namespace
 {
-/// A line of the list: the heading of a group, or a command.
+/// A line of the list: a command, or the heading above the first command of a group.
 struct KeyLine
 {
-    const char *mGroup = nullptr; // of a heading
-    u32 mCommand = kKeyCommandCount;
+    const char *mGroup; // null: no heading
+    u32 mCommand;
 };
 }
 
-/// Each group has a heading above its first command. Returns a line without command behind the last one.
-static KeyLine GetKeyLine(i32 line)
+static DynamicArray<KeyLine> sLines;
+
+static void FillLines()
 {
+    sLines.TruncateArray(0);
     const char *group = nullptr;
     for (u32 command = 0; command < kKeyCommandCount; ++command)
     {
-        const char *previous = std::exchange(group, GetKeyCommandGroup(command));
-        if (group != previous && line-- == 0)
+        if (const char *previous = std::exchange(group, GetKeyCommandGroup(command)); group != previous)
         {
-            return {group, command};
+            sLines.GrowAndAppend({group, command});
         }
-        if (line-- == 0)
-        {
-            return {nullptr, command};
-        }
+        sLines.GrowAndAppend({nullptr, command});
     }
-    return {};
 }
 
 static bool PrintLineText(const KeyLine &line)
@@ -222,10 +220,9 @@ static bool StartEditing(const KeyLine &line)
 
 /// For commands that take the index of a line.
 template <bool (*Function)(const KeyLine &)>
-static bool ForLine(i32 index, bool)
+static bool ForLine(i32 line, bool)
 {
-    const KeyLine line = GetKeyLine(index);
-    return line.mCommand < kKeyCommandCount && Function(line);
+    return static_cast<u32>(line) < sLines.GetCount() && Function(sLines[static_cast<u32>(line)]);
 }
 
 // The pad
@@ -362,14 +359,9 @@ static bool AskToReset()
 
 static bool UpdateList()
 {
-    u32 count = kKeyCommandCount;
-    while (GetKeyLine(static_cast<i32>(count)).mCommand < kKeyCommandCount)
-    {
-        ++count;
-    }
     if (ListBox *list = AsListBox(FindGUIWidget(HashName("KeyOptions.List"))))
     {
-        list->SetListBoxEntryCount(count);
+        list->SetListBoxEntryCount(sLines.GetCount());
     }
     return true;
 }
@@ -379,6 +371,7 @@ void RegisterKeyOptionCommands()
 #define KEYS(name) u"Profile.CMD.Control." name
     gControlChoice = {};
     sBoundLayout = 0;
+    FillLines();
     RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintLineText>);
     RegisterUnsignedCommand(KEYS("Configuration.IsHeading"), ForLine<PrintIsHeading>);
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
