@@ -34,12 +34,11 @@ struct Selection
     i32 mThings[Loadout::kThingCount] = {};
 };
 Selection sSelection;
-Loadout sBefore; // the loadout when the page was opened
-Loadout sShown;  // what the page showed of it at first
-Var *sWeaponVariables[Loadout::kWeaponCount];
-Var *sThingVariables[Loadout::kThingCount];
-bool sIsFull;      // there is no room for more items
-bool sIsCancelled; // the player's changes are dropped
+Loadout sBefore;                                               // the loadout when the page was opened
+Loadout sShown;                                                // what the page showed of it at first
+Var *sVariables[Loadout::kWeaponCount + Loadout::kThingCount]; // of the page's lines: weapons, then items
+bool sIsFull;                                                  // there is no room for more items
+bool sIsCancelled;                                             // the player's changes are dropped
 bool sIsConfirmed;
 }
 
@@ -103,7 +102,7 @@ static void Select(const Loadout &loadout)
                 sSelection.mWeapons[place] = count + mayBeNone;
             }
         }
-        sWeaponVariables[place]->mMaximum.mInt = std::max(count - !mayBeNone, 0);
+        sVariables[place]->mMaximum.mInt = std::max(count - !mayBeNone, 0);
     }
     for (const LoadoutItem &thing : loadout.mThings)
     {
@@ -121,7 +120,7 @@ static void LimitThings()
     for (u32 i = 0; i < Loadout::kThingCount; ++i)
     {
         const u32 most = std::min(GetMostOfThing(GetLoadoutThing(i)), static_cast<u32>(sSelection.mThings[i]) + room);
-        sThingVariables[i]->mMaximum.mInt = static_cast<i32>(most);
+        sVariables[Loadout::kWeaponCount + i]->mMaximum.mInt = static_cast<i32>(most);
     }
     sIsFull = room == 0;
 }
@@ -181,8 +180,8 @@ static bool PrintMayConfirm()
 static bool PrintHaveAllConfirmed()
 {
     const LobbyMemberList *members = gGameSettings.mIsCampaign ? nullptr : GetLobby().GetMembers();
-    const auto isDone = [members](const LobbyMember *member)
-    { return member == members->FindLocalMember() || member->mData.mLevelState == u8(LevelState::Play); };
+    const auto isDone = [](const LobbyMember *member)
+    { return member->mIsLocal || !member->mIsInGame || member->mData.mLevelState == u8(LevelState::Play); };
     return ConsolePrint(u"%d", sIsConfirmed && (!members || std::ranges::all_of(members->GetMembers(), isDone)));
 }
 
@@ -237,7 +236,7 @@ static bool PrintHasWeapons(i32, bool)
 static bool PrintHasChoice(i32 place, bool noArgument)
 {
     const bool isThere = !noArgument && place >= 0 && place < static_cast<i32>(Loadout::kWeaponCount);
-    return isThere && ConsolePrint(u"%d", sWeaponVariables[place]->mMaximum.mInt > 0);
+    return isThere && ConsolePrint(u"%d", sVariables[place]->mMaximum.mInt > 0);
 }
 
 /// For commands that take the index of an item's line.
@@ -276,13 +275,8 @@ static i32 FindFocusedLine()
     const GUIWidget *widget = page ? page->GetFocusedWidget() : nullptr;
     const bool isLine = widget && widget->GetGUIObjectType() == GUIType::Numeric;
     const Var *variable = isLine ? static_cast<const Numeric *>(widget)->mVariable.ResolveVariable() : nullptr;
-    constexpr i32 kWeapons = Loadout::kWeaponCount, kThings = Loadout::kThingCount;
-    i32 line = variable ? kWeapons + kThings - 1 : -1;
-    while (line >= 0 && variable != (line < kWeapons ? sWeaponVariables[line] : sThingVariables[line - kWeapons]))
-    {
-        --line;
-    }
-    return line;
+    Var *const *line = std::ranges::find(sVariables, variable);
+    return line != std::end(sVariables) ? static_cast<i32>(line - sVariables) : -1;
 }
 
 /// Returns 0 for an empty line, and for -1.
@@ -335,13 +329,13 @@ void RegisterLoadoutPage()
         LOADOUT("CurrentRifle"), LOADOUT("CurrentPistol"), LOADOUT("CurrentSecondaryWeapon")};
     for (u32 place = 0; place < Loadout::kWeaponCount; ++place)
     {
-        sWeaponVariables[place] = RegisterIntVariable(kWeapons[place], &sSelection.mWeapons[place], 0, kAny);
+        sVariables[place] = RegisterIntVariable(kWeapons[place], &sSelection.mWeapons[place], 0, kAny);
     }
     for (u32 i = 0; i < Loadout::kThingCount; ++i)
     {
         char16_t name[64];
         FormatWideString(name, std::size(name), u"%S%u", "Frontend.LoadingScreen.Loadout.ItemCount_", i + 1);
-        sThingVariables[i] = RegisterIntVariable(name, &sSelection.mThings[i], 0, kMostOfAThing);
+        sVariables[Loadout::kWeaponCount + i] = RegisterIntVariable(name, &sSelection.mThings[i], 0, kMostOfAThing);
     }
     RegisterBoolVariable(LOADOUT("DisplayCappedItemString"), &sIsFull);
     RegisterIntCommand(MATCH("OnInit"), OpenSelection);
