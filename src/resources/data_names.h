@@ -71,6 +71,9 @@ inline constexpr const char *kBinocularsPage = "Binoculars";
 inline constexpr const char *kGameOverPage = "GameOver";
 inline constexpr const char *kMissionCompletePage = "MissionComplete";
 
+/// Category and name of the blueprint with the key of each page's heading, by the page's name.
+inline constexpr const char *kMenuHeadings = "MenuHeader";
+
 /// Blueprint of the player's loadout for a level (game/characters/loadout.h).
 inline constexpr const char *kPlayerLoadout = "Player";
 
@@ -122,7 +125,11 @@ inline constexpr const char *kPlatformTexts = "Platform_Menu";
 inline constexpr const char *kObjectiveTexts = "Objectives";
 inline constexpr const char *kSpokenTexts = "Cutscene";
 
-inline constexpr const char *kLegalText = "Legal.Notice"; // in kPlatformTexts; all others are in kMenuTexts
+// In kPlatformTexts
+inline constexpr const char *kLegalText = "Legal.Notice";
+inline constexpr const char *kEndText = "End.Notice"; // for a page after the end of the game
+
+// In kMenuTexts
 inline constexpr const char *kLeaveQuestion = "Question.Leave";
 inline constexpr const char *kRestartQuestion = "Question.Restart";
 inline constexpr const char *kRestartPastCheckpointQuestion = "Question.RestartPastCheckpoint";

@@ -3,7 +3,6 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/sounds/music_cues.h"
-#include "frontend/screens/menu_commands.h"
 #include "gui/core/page_registry.h"
 #include "gui/elements/draw_overrides.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -238,7 +237,7 @@ TextElement &AddHeading(GUIObject &parent, const char *key, f32 line)
 
 void AddMenuHeadings(DataSet &data)
 {
-    data.AddBlueprint(kMenuHeadings, {HashName(kMenuHeadings), 0, sHeadings});
+    data.AddBlueprint(Names::kMenuHeadings, {HashName(Names::kMenuHeadings), 0, sHeadings});
     sHeadings.clear();
 }
 

@@ -9,7 +9,6 @@
 #include "flow/campaign_menu.h"
 #include "flow/restarts.h"
 #include "frontend/match/page_names.h"
-#include "frontend/screens/menu_commands.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
@@ -1060,7 +1059,7 @@ static constexpr TextRow kPlatformTexts[] = {
       u"la realidad es casual.\n\nAlgunas personas sufren ataques ante luces o patrones intermitentes. Si te encuentras "
       u"mal al jugar, para de inmediato y consulta a un médico."}},
 
-    {kEndText,
+    {Names::kEndText,
      {u"Thank you for playing.",
       u"Merci d’avoir joué.",
       u"Grazie per aver giocato.",

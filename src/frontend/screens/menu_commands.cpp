@@ -43,15 +43,20 @@ static bool SetBackToMenu(i32 menu, bool noArgument)
     return true;
 }
 
-/// Prints the heading of the current page, which stays that of the page below a message box.
-static bool PrintHeading(i32, bool)
+/// Prints the heading of the current page, which stays that of the page below a message box. Those of the multiplayer
+/// menus may be among the texts about the network.
+static bool PrintHeading(i32, bool noArgument)
 {
+    if (noArgument)
+    {
+        return false;
+    }
     const u32 current = GetCurrentMenuPageName();
     const u32 page = current == kMessageBoxPage ? GetPageBelowMessageBox() : current;
-    const Blueprint *headings = FindBlueprint(HashName(kMenuHeadings), HashName(kMenuHeadings));
+    const Blueprint *headings = FindBlueprint(HashName(Names::kMenuHeadings), HashName(Names::kMenuHeadings));
     const NameHash key = GetBlueprintInt(headings, page, 0);
     const bool isOnline = page == HashName(Names::kCoopMenuPage) || page == HashName(Names::kMatchMenuPage);
-    const char16_t *text = isOnline ? FindText(HashName(kNetworkTexts), key) : nullptr;
+    const char16_t *text = isOnline ? FindText(HashName("Network"), key) : nullptr;
     text = text ? text : FindText(HashName(Names::kMenuTexts), key);
     return !text || ConsolePrintLine(text);
 }
@@ -78,7 +83,7 @@ void RegisterMenuCommands()
     RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
     RegisterUnsignedCommand(u"FrontEnd.GetMenuHeader", PrintHeading);
     RegisterCommand(u"FrontEnd.PopulateLegalText", [] { return PrintPlatformText(Names::kLegalText); });
-    RegisterCommand(u"FrontEnd.PopulateEndslateText", [] { return PrintPlatformText(kEndText); });
+    RegisterCommand(u"FrontEnd.PopulateEndslateText", [] { return PrintPlatformText(Names::kEndText); });
     RegisterCommand(
         u"FrontEnd.DLC.OpenStore", [] { return true; }, "Open the page of the store, if the game comes from one.");
     RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
