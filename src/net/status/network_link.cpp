@@ -113,8 +113,6 @@ static void RegisterSteamCommands()
                     WhileLayerRuns<[] { return ConsolePrint(GetVoiceChat().IsRecording() ? u"1" : u"0"); }>);
 }
 
-static bool sShowsBoardDebug; // only a name for scripts: the leaderboards have nothing more to show
-
 static void RegisterLinkVariable(const char16_t *name, i32 &value, i32 maximum, const char *help)
 {
     Var *variable = SetConsoleVariableHelp(RegisterIntVariable(name, &value, 0, maximum), help);
@@ -148,6 +146,5 @@ void RegisterNetLinkCommands()
                          sLink.mProgress,
                          100,
                          "network link progress: progress of the current state, range = 0 -> 100");
-    RegisterBoolVariable(u"Network.Leaderboards.SinglePlayer.ShowDebug", &sShowsBoardDebug);
 }
 }
