@@ -42,7 +42,7 @@ void CutLine(Party &party, f32 seconds)
 void Together::Begin(u32 count, const WireOptions &wire, void (*rules)())
 {
     mParty = std::make_unique<Party>(count, wire);
-    rules ? mParty->SetRules(rules) : void();
+    mParty->SetRules(rules);
     ASSERT_TRUE(mParty->Begin(Names::kFortLevel));
     Host().Do([](GameDriver &game) { EmptyTheFort(game); });
     mParty->Wait(1.5f); // they don't listen at first
