@@ -70,6 +70,7 @@
 #include "play/game_rules.h"
 #include "play/game_settings.h"
 #include "play/screen_fade.h"
+#include "play/selected_level.h"
 #include "render/core/pipeline_file.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
@@ -429,6 +430,7 @@ static constexpr LevelPart kLevelParts[] = {
     {"remote console", nullptr, ClearRemoteConsoleRequests},
     {"node points", nullptr, FreeNodePointTree},
     {"console variables of the level", nullptr, EndVariablesOfLevel},
+    {"prologue", nullptr, [] { gIsPrologue = false; }},
     {"navigation", nullptr, ResetNavigation},
     {"behaviour trees", nullptr, ClearBehaviourTrees},
     {"variables of behaviour trees", nullptr, ClearVariableSetDefinitions},

@@ -44,7 +44,6 @@
 #include "play/game_settings.h"
 #include "play/level_state.h"
 #include "play/program_state.h"
-#include "play/selected_level.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "saves/profile/cloud_file.h"
@@ -216,7 +215,6 @@ void EnterFrontEnd()
 {
     RequestFeSubState(FeStart);
     SetTimeScale(1);
-    gIsPrologue = false;
 }
 
 void LeaveFrontEnd()

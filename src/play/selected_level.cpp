@@ -15,7 +15,6 @@ static char sPath[96];
 
 void SelectLevel(const char *path)
 {
-    gIsPrologue = false;
     SetCurrentLevelPath(path);
     if (FindLevelIndex(GetCurrentLevelName(), LevelList::Solo) >= 0)
     {

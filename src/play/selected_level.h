@@ -8,7 +8,7 @@ namespace Kovra
 /// characters. Main thread, like all functions here.
 void SelectLevel(const char *path);
 
-/// True in a prologue, which can't be paused. Set for a new campaign until its level is selected, and by levels.
+/// True in a prologue, which can't be paused. Set for a new campaign until its level is loaded, and by levels.
 extern bool gIsPrologue;
 
 /// Returns whether the level is there to teach the game. Levels of content packs may be.
