@@ -34,7 +34,7 @@ namespace
 bool sIsRequested;
 bool sWaits; // console variable: the level is loaded, but the player is still reading
 bool sIsOver;
-bool sHasHint; // a hint has been chosen for this load
+bool sIsSetUp; // the hint and the loadout of this load have been chosen
 NameHash sHint;
 RandomState sRandom; // its own, so that loading screens don't affect the game's random numbers
 f32 sMatchStartTime;
@@ -53,7 +53,7 @@ bool IsBriefingWanted()
 
 void ResetLoadingPage()
 {
-    sWaits = sIsOver = sHasHint = false;
+    sWaits = sIsOver = sIsSetUp = false;
     sMatchStartTime = 0;
     ResetLoadoutPage();
 }
@@ -220,9 +220,9 @@ static bool OpenLoadingPage(i32 page, bool noArgument)
     {
         return true;
     }
-    if (!sHasHint)
+    if (!sIsSetUp)
     {
-        sHasHint = true;
+        sIsSetUp = true;
         ChooseHint();
         if (const HeaderLevel *header = FindKeyedTextRecord(GetCurrentLevelName()))
         {
