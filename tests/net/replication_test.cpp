@@ -379,6 +379,32 @@ TEST_F(ReplicationTest, WhatChangesOnceFarAwayIsHeardOfSoon)
     }
 }
 
+/// The old state comes again after a pause. Players far away must not take it for news if they have missed the change.
+TEST_F(ReplicationTest, WhatIsOverStaysOverFarAway)
+{
+    const ReplicationDescriptor &pickup = *FindReplicationDescriptor(MessageId::ClassState, 92);
+    mDistance = 100;
+    for (const u32 change : {20u, 21u})
+    {
+        const EntityId id = 4000 + change;
+        std::vector<u8> state(pickup.mStateSize);
+        const Quaternion none;
+        memcpy(state.data() + 4, &none, sizeof none);
+        for (u32 tick = 0; tick < change + 20; ++tick)
+        {
+            state[44] = tick >= change;
+            mLost = tick >= change && tick < change + 4 ? 1 : 0;
+            Post(pickup, id, state);
+            sDelivered.clear();
+            Tick();
+            for (const Delivered &told : sDelivered[{153u << 16 | 92, id}])
+            {
+                EXPECT_EQ(told.mState[44], state[44]) << tick - change;
+            }
+        }
+    }
+}
+
 /// Each message contains other pieces, in turns.
 TEST_F(ReplicationTest, PiecesThatLieFarAwayAreAllHeardOf)
 {

@@ -74,7 +74,7 @@ private:
     void SelectSlots(ReplicatedState &state, bool isFull);
     void WriteState(ReplicatedState &state);
     void WriteHeader(Slot &slot, const ReplicatedState &state) const;
-    void WriteFields(Slot &slot, const ReplicatedState &state, bool hadNothingToSay) const;
+    void WriteFields(Slot &slot, const ReplicatedState &state, u32 ticksWithoutChange) const;
     void WriteChanges(ReplicatedState &state, bool isFull);
     void MakeRoom(const ReplicationDescriptor &descriptor);
     void SendSlot(Slot &slot);

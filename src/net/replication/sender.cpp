@@ -43,7 +43,7 @@ struct ReplicationSender::ReplicatedState
     u8 *const mSent;
     f32 mTime = 0;         // of the state, game clock
     u32 mNextFullSend = 0; // milliseconds
-    u32 mLastWritten = 0;  // tick
+    u32 mLastChange = 0;   // tick
     u32 mLastUpdate = 0;   // tick
     bool mIsPosted = false;
     static constexpr u8 kOld = 0xFF;
@@ -85,7 +85,7 @@ bool ReplicationSender::ReplicateMessage(const EntityMessage &message)
     state->mIsPosted = true;
     state->mTime = message.mTimeStamp;
     memcpy(state->mState, message.mPayload, message.mPayloadSize);
-    if (state->mLastWritten == 0) // no changes yet, as the full state goes first
+    if (state->mLastUpdate == 0) // no changes yet, as the full state goes first
     {
         memcpy(state->mSent, message.mPayload, message.mPayloadSize);
     }
@@ -106,6 +106,7 @@ void ReplicationSender::BeginFullSends(ReplicatedState &state)
         mStagger = mStagger == kLongest ? 0 : mStagger + kStep;
     }
     state.mNextFullSend = gFrameTimer.mMilliseconds - mStagger;
+    state.mLastChange = mTick;
 }
 
 ReplicationSender::ReplicatedState *ReplicationSender::FindOrCreate(const ReplicationDescriptor &descriptor,
@@ -230,7 +231,7 @@ void ReplicationSender::WriteHeader(Slot &slot, const ReplicatedState &state) co
 }
 
 /// Full updates contain all fields in order, without their numbers.
-void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bool hadNothingToSay) const
+void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, u32 ticksWithoutChange) const
 {
     const bool isFull = slot.mGetsAll;
     const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
@@ -260,14 +261,14 @@ void ReplicationSender::WriteFields(Slot &slot, const ReplicatedState &state, bo
     }
     if (hasBegun)
     {
-        slot.mWriter.WriteBool(hadNothingToSay);
+        slot.mWriter.WriteBool(ticksWithoutChange > oldest);
     }
 }
 
 void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
 {
     const Span<const ReplicationField> fields = state.mDescriptor.GetFields();
-    bool hasNews = isFull;
+    const u32 ticksWithoutChange = mTick - state.mLastChange;
     for (u32 i = 0; i < fields.mCount; ++i)
     {
         u8 &age = state.mChangeAges[i];
@@ -277,15 +278,13 @@ void ReplicationSender::WriteChanges(ReplicatedState &state, bool isFull)
             CopyField(fields[i], state.mSent, state.mState);
         }
         age = isChanged ? u8(0) : u8(age + (age < ReplicatedState::kOld));
-        hasNews |= age < kSendings;
+        state.mLastChange = isChanged ? mTick : state.mLastChange;
     }
-    const bool hadNothingToSay = state.mLastWritten + 1 != mTick;
-    state.mLastWritten = hasNews ? mTick : state.mLastWritten;
     for (Slot *slot : mSlots)
     {
         if (slot->mIsSelected)
         {
-            WriteFields(*slot, state, hadNothingToSay);
+            WriteFields(*slot, state, ticksWithoutChange);
         }
     }
 }
