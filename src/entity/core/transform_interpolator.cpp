@@ -56,7 +56,6 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     {
         Fade(std::max(gFrameTimer.mGameClock - mErrorTime, 0.0f), mTurnError, mTurnErrorVelocity);
     }
-    mDrivesOn = mDrivesOn && !mIsLaunched;
     Append(position, rotation, time);
     UpdateWayAhead();
     mHasError = false;
@@ -118,12 +117,13 @@ void TransformInterpolator::Append(const Vector3 &position, const Quaternion &ro
     constexpr f32 kSameMoment = 0.01f; // seconds
     if (mCount != 0 && time <= mSamples[mCount - 1].mTime + kSameMoment)
     {
-        if (time < mSamples[mCount - 1].mTime)
+        if (time >= mSamples[mCount - 1].mTime)
         {
-            return;
+            mSamples[mCount - 1] = {position, rotation, time}; // the latest word counts
         }
-        --mCount; // the same moment: the latest word counts
+        return;
     }
+    mDrivesOn = mDrivesOn && !mIsLaunched;
     if (mCount != 0)
     {
         // Where it has stood for long it sets out from only now.

@@ -148,7 +148,7 @@ void GenericProjectile::Launch(const Vector3 &position, const Matrix3 &orientati
                                            .mPosition = position,
                                            .mRotation = QuaternionFromMatrix3(orientation),
                                            .mVelocity = velocity};
-    SendEntityMessage(*this, CreateEntityMessage(MessageId::ReleaseProjectile, release, GetClassId()), ToClientObjects);
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::ReleaseProjectile, release, GetClassId()));
 }
 
 void GenericProjectile::FaceVelocity()
@@ -587,7 +587,10 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
     }
     if (message.mId == MessageId::ReleaseProjectile)
     {
-        if (const auto *release = message.GetPayload<ReleaseProjectilePayload>())
+        const auto *release = message.GetPayload<ReleaseProjectilePayload>();
+        const bool isLate =
+            mIsLaunched && GetInterpolator() && GetInterpolator()->GetCount() > 2; // its states were first
+        if (release && !isLate)
         {
             StartFlight(release->mPosition, release->mRotation, release->mVelocity, message.mTimeStamp);
         }
@@ -621,6 +624,10 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         }
     }
     mThrower = state.mThrower;
+    if (state.mIsLaunched && !mIsLaunched && GetAttachParent() != kNoEntity)
+    {
+        return true; // it leaves the hand when the message with its velocity arrives
+    }
     ApplyFullClassState(state.mObject, message.mTimeStamp);
     if (state.mIsLaunched && !mIsLaunched)
     {
