@@ -697,7 +697,7 @@ TEST_F(Together, PauseEndsWhenAllWantToGoOn)
     const auto request = [&](u32 who, bool isOn)
     {
         Get(who).Do([isOn](GameDriver &) { SetLocalPauseRequest(isOn); });
-        mParty->Wait(0.5f);
+        mParty->Wait(1); // a message may get lost on the way there and back
     };
     const EntityId buried = Host().Ask(BuryAttacker);
     const auto doAllSeeHimDig = [&] { return IsSeenToDig(Host(), buried) && IsSeenToDig(Guest(), buried); };
