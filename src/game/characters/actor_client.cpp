@@ -538,6 +538,10 @@ void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
         mMoveManager->AbortCurrentMove();
     }
     LeaveTurret();
+    if (mLocomotion)
+    {
+        mLocomotion->mTurn.Stop(*this); // the rest of it would turn him away again
+    }
     SetTransform(position, rotation);
     if (PhysicsComponent *body = GetPhysicsComponent())
     {
