@@ -48,17 +48,22 @@ static const TagRange *FindBusyPart(const AnimationClip *clip)
     return nullptr;
 }
 
+bool AnimationRequest::ShowsVariation() const
+{
+    return FindAnimationClip(mVariation) && FindBusyPart(GetClip());
+}
+
 /// Adds a group for the clip and the variation on top of it, so that they fade as one. Returns null if no group is
 /// needed.
-AnimationBlendNode *AnimationRequest::AddGroup(AnimationTree &tree, AnimationBlendNode *parent)
+AnimationBlendNode *AnimationRequest::AddGroup(AnimationTree &tree) const
 {
-    if (mFadeOutTime <= 0 || !FindAnimationClip(mVariation) || !FindBusyPart(GetClip()))
+    if (mFadeOutTime <= 0 || !ShowsVariation())
     {
         return nullptr;
     }
     auto *link = new ChildEnvelopeModifier(mBlendTime, mFadeOutTime, false, mCrossFades, mCrossFades, false);
     link->mPlayOnHold = !mCrossFades;
-    return AddAnimationBlendNode(tree, kGroupId, kGroupFlags, mPriority, link, parent);
+    return AddAnimationBlendNode(tree, kGroupId, kGroupFlags, mPriority, link);
 }
 
 void AnimationRequest::AddVariation(AnimationTree &tree, AnimationBlendNode &group) const
@@ -80,8 +85,8 @@ void AnimationRequest::AddVariation(AnimationTree &tree, AnimationBlendNode &gro
 
 bool AnimationRequest::Play(AnimationTree &tree, bool loops)
 {
-    AnimationBlendNode *parent = mParentId ? FindBlendNode(tree, mParentId) : nullptr;
-    AnimationBlendNode *group = AddGroup(tree, parent);
+    AnimationBlendNode *layer = mLayer ? FindBlendNode(tree, mLayer) : nullptr;
+    AnimationBlendNode *group = layer ? layer : AddGroup(tree);
     EnvelopeWeightModifier *link = mCrossFades ? new CrossFadeEnvelopeModifier(mBlendTime, mFadeOutTime)
                                                : new EnvelopeWeightModifier(mBlendTime, mFadeOutTime);
     link->mPlayOnHold = !mCrossFades;
@@ -92,7 +97,7 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
                       (mHasRootTranslation || mHasRootRotation) * AnimationNode::RootTransform |
                       (goesByItself ? AnimationNode::RemoveWhenFinished : AnimationNode::RemoveOnCommand);
     AnimationClipPlayer *player =
-        AddAnimationPlayerAutoId(tree, flags, group ? kClipPriority : mPriority, mClip, link, group ? group : parent);
+        AddAnimationPlayerAutoId(tree, flags, group ? kClipPriority : mPriority, mClip, link, group);
     if (!player || !player->GetClip())
     {
         RemoveAnimationNode(player);
@@ -111,14 +116,14 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
     {
         player->RequestPlay();
     }
-    if (group)
+    if (group && ShowsVariation())
     {
         AddVariation(tree, *group);
     }
     PlayFaceWithClip(tree, mClip);
     mTree = &tree;
     mNode = player->mId;
-    mIsGrouped = group != nullptr;
+    mIsGrouped = group && !layer;
     mStatus = Status::Playing;
     return true;
 }

@@ -32,6 +32,8 @@ public:
     /// Call it after changing the blend times.
     void ApplyBlendTimes();
 
+    /// Returns true if the clip has a part for its variation.
+    bool ShowsVariation() const;
     bool IsOn(const AnimationTree &tree) const { return mTree == &tree; }
     Status GetStatus() const { return mStatus; }
     /// Returns null once the clip has been removed.
@@ -42,7 +44,7 @@ public:
     NameHash mClip = 0;
     u32 mNodeFlags = 0;
     u32 mPriority = 0x20000; // above locomotion, below hand actions, aim and hits
-    u32 mParentId = 0;       // parent blend node; 0: the root
+    u32 mLayer = 0;          // blend node that fades in its place, until others cover it; 0: none
     f32 mBlendTime = 0.2f;   // seconds
     f32 mFadeOutTime = 0;
     f32 mRangeStart = 0, mRangeEnd = 1;
@@ -57,7 +59,7 @@ public:
     f32 mVariationPlace = 0;
 
 private:
-    AnimationBlendNode *AddGroup(AnimationTree &tree, AnimationBlendNode *parent);
+    AnimationBlendNode *AddGroup(AnimationTree &tree) const;
     void AddVariation(AnimationTree &tree, AnimationBlendNode &group) const;
     EnvelopeWeightModifier *GetFade() const;
 

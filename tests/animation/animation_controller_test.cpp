@@ -1,3 +1,4 @@
+#include "animation/animation_request.h"
 #include "animation/character/action_clips.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
@@ -204,6 +205,40 @@ TEST_F(AnimationControllerTest, LegsRestWhileAMoveHoldsThePose)
     mController.mState.mMoveHoldsPose = false;
     Run(0.5f);
     EXPECT_NEAR(getPosition(), 0.5f, 0.1f);
+}
+
+TEST_F(AnimationControllerTest, LegsGiveWayToAMoveAndCoverItAgain)
+{
+    AnimationRequest move;
+    move.mClip = StoreClip(MakeTurningClip("move", kBones, 50, 50, 1));
+    move.mCrossFades = move.mIsPersistent = true;
+    Go(PoseSpeed::Slow);
+    Run(1);
+    const u32 nodes = CountNodes();
+    f32 before = 10;
+    const auto expectNoJump = [&]
+    {
+        for (u32 i = 0; i < 30; ++i)
+        {
+            const f32 now = Run(1.0f / 60);
+            EXPECT_NEAR(now, before, 4);
+            before = now;
+        }
+    };
+    for (u32 round = 0; round < 3; ++round)
+    {
+        move.mLayer = mController.AddMoveLayer(0.2f, 0.2f);
+        ASSERT_TRUE(move.Play(mTree, false));
+        mController.mState.mMoveReplacesStance = true;
+        mController.mState.mStance = PoseStance::Crouch;
+        expectNoJump();
+        EXPECT_NEAR(before, 50, 0.1f) << "they rest, also in a new stance";
+        Run(1);
+        mController.mState.mMoveReplacesStance = false;
+        expectNoJump();
+        EXPECT_NEAR(before, 70, 0.1f);
+    }
+    EXPECT_LE(CountNodes(), nodes + 1) << "what is covered has gone";
 }
 
 TEST_F(AnimationControllerTest, NewStanceFadesOverTheOldOne)

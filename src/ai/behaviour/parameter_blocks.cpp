@@ -143,14 +143,14 @@ bool AnimationParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &
     auto result = static_cast<PositionedMoveRequest &>(request);
     TypedValue rotation;
     Vector4 turn;
-    bool stops, blends, holds, rerolls, takesLength;
+    bool stops, blends, holds, replaces, takesLength;
     if (!EvaluateVector(p[0], task, result.mPosition) || !EvaluateParameter(p[1], task, rotation) ||
         !rotation.GetFourWordValue(turn) || !EvaluateBool(p[2], task, stops) ||
         !EvaluateEnum(p[3], task, result.mPositionPath) || !EvaluateEnum(p[4], task, result.mOrientationPath) ||
         !EvaluateFloat(p[5], task, result.mBlendTime) || !EvaluateFloat(p[6], task, result.mBlendOutTime) ||
         !EvaluateBool(p[7], task, blends) || !EvaluateAsset(p[8], task, result.mClip) ||
         !EvaluateBool(p[9], task, holds) || !EvaluateEnum(p[10], task, result.mThirdParameter) ||
-        !EvaluateBool(p[11], task, rerolls) || !EvaluateEnum(p[12], task, result.mFirstParameter) ||
+        !EvaluateBool(p[11], task, replaces) || !EvaluateEnum(p[12], task, result.mFirstParameter) ||
         !EvaluateBool(p[13], task, takesLength) || !EvaluateFloat(p[14], task, result.mDuration))
     {
         return false;
@@ -159,7 +159,7 @@ bool AnimationParameterBlock::Evaluate(BehaviourTask &task, MoveRequestPayload &
     result.mStopsWithBlend = stops;
     result.mBlends = blends;
     result.mHolds = holds;
-    result.mRerollsVariation = rerolls;
+    result.mReplacesStance = replaces;
     result.mTakesClipLength = takesLength;
     static_cast<PositionedMoveRequest &>(request) = result;
     return true;

@@ -151,7 +151,7 @@ void CharacterAnimationController::Shutdown()
         *id = 0;
     }
     mSets.Reset();
-    mActionGroup = mDeathClip = mIdlePoseClip = 0;
+    mMoveLayer = mActionGroup = mDeathClip = mIdlePoseClip = 0;
     mTransition = {};
 }
 
@@ -260,12 +260,18 @@ u32 CharacterAnimationController::AddControllerLayer(f32 fadeIn, bool sync, bool
     const u32 flags = kStanceLayerFlags | (overlay ? kOverlayLayerFlags : 0);
     const AnimationBlendNode *node =
         AddAnimationBlendNode(mTree, kStanceLayerId, flags, kLocomotionPriority, link, root);
-    mSets.ForgetSets();
     if (node)
     {
         mSets.SetParent(node->mId);
     }
     return GetId(node);
+}
+
+u32 CharacterAnimationController::AddMoveLayer(f32 fadeIn, f32 fadeOut)
+{
+    mMoveLayer = AddControllerLayer(fadeIn, false, true, false);
+    mMoveFadeOut = fadeOut;
+    return mMoveLayer;
 }
 
 PoseAim CharacterAnimationController::GetAimState() const
@@ -304,11 +310,24 @@ f32 CharacterAnimationController::GetStanceFade(PoseStance stance) const
 void CharacterAnimationController::RefreshStanceAnimations()
 {
     const PoseStance stance = mState.mStance;
+    if (IsStanceReplaced())
+    {
+        mStance = stance;
+        return;
+    }
     const PoseAim aim = GetAimState();
     const bool hasNewAim = aim != mAim || (mState.mPoseTable != mPoseTable && mPoseTable != 0);
     StanceSets::Request request;
     request.mFade = hasNewAim ? kAimChangeFade : 0;
-    if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
+    if (mMoveLayer != 0)
+    {
+        AddControllerLayer(mMoveFadeOut, false, true, false);
+        mSets.ForgetSets();
+        mMoveLayer = 0;
+        request.mFade = 0;
+        request.mSync = false;
+    }
+    else if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
     {
         request.mFade = kCoverFade;
     }
@@ -316,6 +335,7 @@ void CharacterAnimationController::RefreshStanceAnimations()
     {
         // Also below a move: that has to fade in itself.
         AddControllerLayer(GetStanceFade(stance), true, true, false);
+        mSets.ForgetSets();
     }
     else if (mSpeedLow == 0 && mSpeedBlend < 1 && mState.mSpeed != PoseSpeed::Idle)
     {
@@ -332,6 +352,10 @@ void CharacterAnimationController::RefreshStanceAnimations()
     if (request.mLow && request.mHigh)
     {
         mSets.PlayStanceSets(request);
+        if (mTransition.mClip == 0) // else the direction that it leads to is for after it
+        {
+            mSets.PreferGroup(-1);
+        }
     }
 }
 
@@ -380,7 +404,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     {
         target = PoseSpeed(std::max(i32(target) - i32(mSlowDownCount), 0));
     }
-    bool instant = false;
+    bool instant = IsStanceReplaced();
     const bool reverse = ChooseDirection(direction, target, instant);
     const bool stands = mState.mMoveHoldsSpeed || mState.mCover == Cover::AtLeft || mState.mCover == Cover::AtRight ||
                         mState.mCover == Cover::Emerging;
@@ -404,7 +428,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     mMoveAngle = mDirection.GetAngle();
     target = mState.mIsMounted ? std::min(target, PoseSpeed::Slow) : target;
     TryTransitions(target, reported, reverse, velocityAngle);
-    ClimbSpeeds(dt, target, reverse);
+    ClimbSpeeds(IsStanceReplaced() ? 1e9f : dt, target, reverse); // unseen, it takes no time
     UpdateTurnWeights(dt);
 }
 
@@ -447,7 +471,7 @@ void CharacterAnimationController::UpdateTurnWeights(f32 dt)
     mSets.mTurnLeft = ClampToUnit(mSets.mTurnLeft + (turn < -kLeanFrom ? step : -step));
 }
 
-void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent)
+void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool varies)
 {
     const bool isFree = !mState.mCarriesBody && !mState.mIsCarried && !mState.mIsMounted && mState.mIsSimulatedHere;
     if (!isFree)
@@ -458,7 +482,7 @@ void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, Animatio
     {
         PlayClip(kIdlePoseFlags, kIdlePosePriority, clips.mIdleClip, new AnimationWeightModifier, parent);
     }
-    if (clips.mIdlePoseClip != 0)
+    if (varies && clips.mIdlePoseClip != 0)
     {
         mIdlePoseClip = PlayClip(
             kIdlePoseFlags, kIdlePosePriority, clips.mIdlePoseClip, new AnimationWeightModifier, parent, mRandomPhase);
@@ -499,7 +523,7 @@ bool CharacterAnimationController::TakeTransition(MovementTransition &outTransit
 
 void CharacterAnimationController::TryTransitions(PoseSpeed target, PoseSpeed reported, bool reverse, f32 velocityAngle)
 {
-    const bool isBlocked = mState.mHasMove || mTransition.mClip != 0;
+    const bool isBlocked = mState.mHasMove || mMoveLayer != 0 || mTransition.mClip != 0;
     const Blueprint *clips = isBlocked ? nullptr : FindBlueprint(kClipSetCategory, GetClipSet(false));
     if (!clips)
     {

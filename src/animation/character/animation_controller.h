@@ -17,7 +17,8 @@
 //
 // The tree's root has these layers, in the order in which they are sampled:
 //
-//     locomotion          stance layers, each with a set of clips for two speeds and two directions (stance_sets.h)
+//     locomotion          stance layers, each with a set of clips for two speeds and two directions (stance_sets.h),
+//                         or with the clip of a move
 //     override            shots
 //     action              reloading, throwing: upper body, written directly into the root's pose
 //     idle variations, aim, flinches
@@ -138,8 +139,11 @@ public:
     void ResetHeading();
     /// Adds a layer above the existing locomotion clips for all later ones. Returns its id, or 0 on failure.
     u32 AddControllerLayer(f32 fadeIn, bool sync, bool crossFade, bool overlay);
-    /// Plays the entry's idle clips under a node.
-    void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent);
+    /// Adds a layer for the clip of a move. Standing and walking rest until the move is over, and then cover it with
+    /// clips that begin anew. Returns the layer's id, or 0 on failure.
+    u32 AddMoveLayer(f32 fadeIn, f32 fadeOut);
+    /// Plays the entry's idle clips under a node. varies: also the one that gives each character a pose of his own.
+    void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool varies = true);
     /// Picks another random position in the idle clips.
     void RerollAnimationVariation();
     f32 GetVariationPlace() const { return mRandomPhase; }
@@ -148,6 +152,8 @@ private:
     friend class StanceSets;
 
     void AddLayers();
+    /// Returns true while a move's clip plays instead of those of standing and walking.
+    bool IsStanceReplaced() const { return mMoveLayer != 0 && mState.mMoveReplacesStance; }
     void UpdateLocomotion(f32 dt);
     void RefreshStanceAnimations();
     bool ChooseDirection(Vector3 &direction, PoseSpeed &target, bool &instant);
@@ -192,6 +198,8 @@ private:
     u32 mOverrideLayer = 0;
     u32 mActionLayer = 0;
     u32 mMoodLayer = 0;
+    u32 mMoveLayer = 0;   // until other clips cover it
+    f32 mMoveFadeOut = 0; // seconds
     u32 mActionGroup = 0;
     NameHash mActionGroupTable = 0; // table in use when the group was created
     u32 mDeathClip = 0;

@@ -67,9 +67,10 @@ struct CharacterAnimationState
 
     // The current move.
     bool mHasMove = false;
-    bool mMoveHoldsSpeed = false; // the character stands still during the move
-    bool mMoveHoldsPose = false;  // the legs stay at the start of their clips
-    bool mSitsBehindWall = false; // an enemy in cover
+    bool mMoveHoldsSpeed = false;     // the character stands still during the move
+    bool mMoveHoldsPose = false;      // the legs stay at the start of their clips
+    bool mMoveReplacesStance = false; // its clip plays instead of theirs: AddMoveLayer
+    bool mSitsBehindWall = false;     // an enemy in cover
 
     NameHash mMoodClips = 0; // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
     TagList mTags;           // to choose the clips of templates: its stance, its weapon, its blueprint

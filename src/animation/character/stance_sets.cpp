@@ -173,7 +173,6 @@ void StanceSets::PlayStanceSets(Request request)
     }
     SelectDirectionalClips(request);
     UpdateLeans();
-    mPreferredGroup = -1;
 }
 
 static bool HasClips(const PoseTableEntry *entry)

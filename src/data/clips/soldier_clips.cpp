@@ -724,6 +724,7 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
         if (lands)
         {
             clip.mMarks.push_back({Tag::Strikes, 0.8f, 0.8f});
+            clip.mMarks.push_back({Tag::FeetFree, 0, 1});
         }
         clip.mSounds = {{0.3f, "cloth", ""}};
         clips.push_back(std::move(clip));

@@ -159,6 +159,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mMoveHoldsSpeed = GetCurrentMoveKind() == MoveKind::EnterCover;
     const Move *move = GetMoveManager() ? GetMoveManager()->GetCurrentMove() : nullptr;
     state.mMoveHoldsPose = move && move->HoldsPose();
+    state.mMoveReplacesStance = move && move->ReplacesStance();
     state.mSitsBehindWall = mFlags.mIsAiDriven && IsInAiCover(*this);
     state.mCharacterType = static_cast<u32>(mType);
     const PhysicsComponent *body = GetPhysicsComponent();

@@ -167,12 +167,19 @@ bool GameMove::IsFinished()
     return mHasExited || Move::IsFinished();
 }
 
-/// Gives him a variation of the idle pose for the move. Uses a copy of the random state, so that other draws don't
-/// change.
-static void ChooseVariation(const ActorClient &character, MoveAnimation &animation)
+/// Returns the seconds over which a clip that doesn't fade by itself is left.
+static f32 GetFadeOutTime(const MoveAnimation &animation)
+{
+    constexpr f32 kShortBlend = 0.2f;
+    return animation.mBlendOutTime > 0 ? animation.mBlendOutTime : kShortBlend;
+}
+
+/// Gives him a variation of the idle pose for the move, and the move its place among his clips. Uses a copy of the
+/// random state, so that other draws don't change.
+static void PrepareAnimation(const ActorClient &character, MoveAnimation &animation)
 {
     constexpr f32 kMost = 0.5f; // of the idle pose's clip
-    const CharacterAnimationController *controller = character.GetAnimationController();
+    CharacterAnimationController *controller = character.GetAnimationController();
     const PoseClips *clips = controller && animation.mHasParameters
                                  ? FindPoseClips(controller->mState.mPoseTable, animation.mParameters)
                                  : nullptr;
@@ -182,15 +189,26 @@ static void ChooseVariation(const ActorClient &character, MoveAnimation &animati
     }
     RandomState own = GetThreadRandom();
     const RandomScope scope(own);
-    animation.mVariation = clips ? clips->mIdlePoseClip : 0;
-    animation.mVariationPlace = kMost * RandomUnitFloat();
+    AnimationRequest &shown = animation.mShown;
+    shown.mVariation = clips ? clips->mIdlePoseClip : 0;
+    shown.mVariationPlace = kMost * RandomUnitFloat();
+    shown.mClip = animation.mClip;
+    shown.mLayer = 0;
+    if (controller && animation.mReplacesStance)
+    {
+        shown.mLayer = controller->AddMoveLayer(animation.mBlendTime, GetFadeOutTime(animation));
+        if (AnimationBlendNode *layer = clips ? FindBlendNode(controller->GetTree(), shown.mLayer) : nullptr)
+        {
+            controller->PlayIdlePose(*clips, layer, !shown.ShowsVariation());
+        }
+    }
 }
 
 bool GameMove::StartAnimation()
 {
     if (IsRequestReady(mAnimation))
     {
-        ChooseVariation(GetCharacter(), mAnimation);
+        PrepareAnimation(GetCharacter(), mAnimation);
     }
     if (!Move::StartAnimation())
     {
@@ -268,10 +286,9 @@ static void RerollVariation(const ActorClient &character)
 /// Blends over to what the character does next.
 void GameMove::LeaveAnimation()
 {
-    constexpr f32 kShortBlend = 0.2f;
     if (const AnimationTree *tree = mManager.FindAnimationTree())
     {
-        mAnimation.Stop(*tree, mAnimation.mBlendOutTime > 0 ? mAnimation.mBlendOutTime : kShortBlend);
+        mAnimation.Stop(*tree, GetFadeOutTime(mAnimation));
     }
 }
 
@@ -291,7 +308,7 @@ void GameMove::Finish()
 {
     ActorClient &character = GetCharacter();
     character.SetLookLimits(0, 0);
-    if (mAnimation.mRerollsVariation)
+    if (mAnimation.mReplacesStance)
     {
         RerollVariation(character);
     }

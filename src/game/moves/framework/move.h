@@ -40,6 +40,8 @@ public:
     bool IsTurning() const { return mOrientation.mIsUsed; }
     /// Returns true if its owner's other animation rests during the move.
     bool HoldsPose() const { return mAnimation.IsStill(); }
+    /// Returns true if it plays in place of its owner's other animation.
+    bool ReplacesStance() const { return mAnimation.mIsUsed && mAnimation.mReplacesStance; }
     virtual const char *GetName() const { return "<UNKNOWN MOVE>"; }
 
     /// Lets another move begin by itself when this one is over. A second link to the same move does nothing.

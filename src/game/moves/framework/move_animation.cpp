@@ -32,8 +32,6 @@ bool MoveAnimation::Play(AnimationTree *tree, bool loops)
         mShown.mRangeStart = mRangeStart;
         mShown.mRangeEnd = mRangeEnd;
         mShown.mCrossFades = true; // it keeps time with the move
-        mShown.mVariation = mVariation;
-        mShown.mVariationPlace = mVariationPlace;
         mShown.Play(*tree, loops);
     }
     return true;
@@ -54,7 +52,8 @@ bool MoveAnimation::Advance(f32 time)
         return true;
     }
     mProgress = ClampValue(mProgress, mRangeStart, mRangeEnd);
-    return mProgress < mRangeEnd;
+    // What replaces it fades in over its last part.
+    return mProgress < mRangeEnd - (mShown.mLayer && mBlends ? mBlendOutTime / clip->mDuration : 0);
 }
 
 void MoveAnimation::SkipTo(f32 progress)
@@ -68,9 +67,9 @@ void MoveAnimation::SkipTo(f32 progress)
 
 void MoveAnimation::Stop(const AnimationTree &tree, f32 blendTime)
 {
-    if (!mShown.IsOn(tree))
+    if (!mShown.IsOn(tree) || mShown.mLayer)
     {
-        return; // that model is gone
+        return; // that model is gone, or the clips of standing and walking cover it
     }
     mShown.mFadeOutTime = blendTime;
     mShown.ApplyBlendTimes();

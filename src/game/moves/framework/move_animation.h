@@ -13,14 +13,14 @@ public:
     NameHash mClip = 0;
     u32 mParameters[5] = {}; // speed, aim, stance, group and item of the pose that it leads to
     bool mHasParameters = false;
-    NameHash mVariation = 0; // a way to hold himself: AnimationRequest
-    f32 mVariationPlace = 0;
     f32 mBlendTime = 0.2f; // seconds
     f32 mBlendOutTime = 0;
-    bool mBlends = true;            // sent; all clips play while they fade in
-    bool mStopsWithBlend = false;   // when its move ends
-    bool mRerollsVariation = false; // the next idle clip is another one
-    bool mTracksEnd = false;        // its end may change while it plays
+    bool mBlends = true;          // sent; all clips play while they fade in
+    bool mStopsWithBlend = false; // when its move ends
+    /// Plays in place of the clips of standing and walking, not over them. These begin anew after it, and the next idle
+    /// clip is another one.
+    bool mReplacesStance = false;
+    bool mTracksEnd = false; // its end may change while it plays
     f32 mRangeStart = 0, mRangeEnd = 1;
     u32 mUserWord = 0;
 
@@ -47,10 +47,11 @@ public:
     /// In the root's own axes at this moment, metres a second.
     bool GetRootVelocity(Vector3 &outVelocity) const;
 
+    AnimationRequest mShown; // on the model
+
 private:
     f32 mProgress = 0;
     bool mLoops = false;
-    f32 mLastStep = 0;       // seconds
-    AnimationRequest mShown; // on the model
+    f32 mLastStep = 0; // seconds
 };
 }

@@ -111,7 +111,7 @@ struct PositionedMoveRequest : MoveRequestPayload
     NameHash mClip = 0; // 0: none
     u32 mHolds = 0;     // goes on after its end
     u32 mThirdParameter = 0;
-    u32 mRerollsVariation = 0;
+    u32 mReplacesStance = 0;
     u32 mFirstParameter = 0;
     u32 mTakesClipLength = 0;
     f32 mDuration = 0; // seconds, without that

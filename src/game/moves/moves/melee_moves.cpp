@@ -17,7 +17,7 @@ bool MeleeAttackMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(request.mClip);
     SetMoveAnimationBlend(kBlendTime, kBlendTime, true);
-    mAnimation.mRerollsVariation = request.mCharacterType != 1 && request.mCharacterType != 4; // those stand one way
+    mAnimation.mReplacesStance = request.mCharacterType != 1 && request.mCharacterType != 4; // those stand one way
     mPositionMode = PositionMode::Free;
     if (const ActorClient *target = FindActorClient(request.mTarget))
     {
@@ -42,7 +42,7 @@ bool MeleeLeapMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(request.mClip);
     SetMoveAnimationBlend(kBlendTime, kBlendTime, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
     mPositionMode = PositionMode::Velocity;
     if (const ActorClient *target = FindActorClient(request.mTarget))
     {

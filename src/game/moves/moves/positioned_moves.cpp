@@ -63,7 +63,7 @@ bool PositionedMove::Begin(const MoveRequestView &view)
         SetMoveAnimation(request.mClip);
         SetMoveAnimationBlend(request.mBlendTime, request.mBlendOutTime, IsByteSet(request.mBlends));
         mAnimation.mStopsWithBlend = IsByteSet(request.mStopsWithBlend);
-        mAnimation.mRerollsVariation = IsByteSet(request.mRerollsVariation);
+        mAnimation.mReplacesStance = IsByteSet(request.mReplacesStance);
         mAnimation.mParameters[0] = request.mFirstParameter;
         mAnimation.mParameters[1] = 2;
         mAnimation.mParameters[2] = request.mThirdParameter;
@@ -96,7 +96,7 @@ bool AiCoverMove::Begin(const MoveRequestView &view)
     const Blueprint *clips = FindBlueprint(kClipSetCategory, isHigh ? CommonClips::kHighCover : CommonClips::kLowCover);
     mAnimation.mClip = GetBlueprintInt(clips, HashName("Wait"), 0);
     SetMoveAnimationBlend(0.1f, 0, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
     mIsHolding = true;
     mAnchor = GetCharacter().GetPosition();
     return GameMove::Begin(view);

@@ -78,7 +78,7 @@ bool VariantMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(clip);
     SetMoveAnimationBlend(0.2f, 0.2f, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
     return GameMove::Begin(view);
 }
 
@@ -116,7 +116,7 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(clip);
     SetMoveAnimationBlend(0.2f, 0.2f, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
     mPositionMode = leaps ? PositionMode::Velocity : PositionMode::Free;
     if (leaps) // he moves and turns as the clip does
     {
@@ -138,7 +138,7 @@ bool AITurnMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(clip);
     SetMoveAnimationBlend(0.2f, 0.1f, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
     character.SetSpeedClass(SpeedClass::Idle);
     const f32 duration = mAnimation.GetDuration();
     mPosition.Aim(character.GetPosition(), 0.2f * duration, PathKind::Straight);

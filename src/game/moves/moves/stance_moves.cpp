@@ -91,7 +91,7 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
                                    : MoveClip::kCrouchFromDown;
     const f32 blend = before == Posture::Stand ? 0.2f : 0.3f;
     SetMoveAnimationBlend(blend, blend, true);
-    mAnimation.mRerollsVariation = before == Posture::Stand || before == Posture::Prone;
+    mAnimation.mReplacesStance = before == Posture::Stand || before == Posture::Prone;
     return FindMoveAnimation(attribute) && GameMove::Begin(view);
 }
 
@@ -109,7 +109,7 @@ MovementTransitionMove::MovementTransitionMove(GameMoveManager &manager, NameHas
     mLookLimit = kPi / 2;
     mCanExitEarly = true;
     mIsInterruptible = mIsFree = true;
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mReplacesStance = true;
 }
 
 bool MovementTransitionMove::Begin(const MoveRequestView &view)
@@ -206,6 +206,7 @@ bool ToProneMove::Begin(const MoveRequestView &view)
                                : before == Posture::Crouch ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
                                                            : kProneFromDown;
     SetMoveAnimationBlend(0.3f, 0.3f, true);
+    mAnimation.mReplacesStance = true;
     if (!FindMoveAnimation(attribute))
     {
         return false;
