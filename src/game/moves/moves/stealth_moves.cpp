@@ -154,6 +154,7 @@ bool StealthKilledMove::Begin(const MoveRequestView &view)
         FindMoveAnimation(kKilledClip, *killer);
     }
     SetMoveAnimationBlend(0.15f, 0.2f, true);
+    mAnimation.mReplacesStance = true;
     mPosition.Aim(victim.GetPosition(), kAlignTime, PathKind::Straight);
     mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kAlignTime, PathKind::Straight);
     AttachMovePositionTarget();

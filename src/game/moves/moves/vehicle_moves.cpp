@@ -50,6 +50,7 @@ bool VehiclePassengerIdleMove::Begin(const MoveRequestView &view)
     if (request.mClip != 0)
     {
         SetMoveAnimationBlend(0, 0, true);
+        mAnimation.mReplacesStance = true;
         GetCharacter().HolsterWeapon();
     }
     LetOthersPass(GetCharacter(), true);
@@ -179,6 +180,7 @@ bool TankCommanderMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(clip);
     SetMoveAnimationBlend(view ? 0 : 0.15f, 0, true);
+    mAnimation.mReplacesStance = true;
     if (mStage == Stage::Inside)
     {
         GetCharacter().HolsterWeapon();
@@ -380,6 +382,7 @@ bool VehicleDeathMove::Begin(const MoveRequestView &view)
     static_cast<VehicleDeathIdleMove *>(mManager.FindMoveById(kIsDead))->mClip = request.mIdleClip;
     SetMoveAnimation(request.mClip);
     SetMoveAnimationBlend(0.2f, 0, true);
+    mAnimation.mReplacesStance = true;
     return GameMove::Begin(view);
 }
 
@@ -396,6 +399,7 @@ bool VehicleDeathIdleMove::Begin(const MoveRequestView &view)
     mClip = view ? ReadMoveRequest<VehicleDeathMoveRequest>(view).mClip : mClip;
     SetMoveAnimation(mClip);
     SetMoveAnimationBlend(0, 0, true);
+    mAnimation.mReplacesStance = true;
     return GameMove::Begin(view);
 }
 
@@ -410,6 +414,7 @@ bool VehicleDeathSpecialMove::Begin(const MoveRequestView &view)
 {
     SetMoveAnimation(ReadMoveRequest<VehicleDeathMoveRequest>(view).mClip);
     SetMoveAnimationBlend(0.2f, 0, true);
+    mAnimation.mReplacesStance = true;
     return GameMove::Begin(view);
 }
 
