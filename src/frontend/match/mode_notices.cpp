@@ -444,10 +444,10 @@ static bool DrawFlags()
         ForEachZone(
             [element](const ControlledZoneClient &zone, i32)
             {
-                const bool isOwned = zone.GetOwner() >= 0 && zone.GetOwner() < i32(kMatchTeams);
-                DrawSign(*element,
-                         isOwned ? static_cast<u32>(zone.GetOwner()) : kMatchTeams,
-                         zone.GetData().mPosition + kWorldUp * 3);
+                const i32 owner = zone.GetOwner();
+                const bool isOwned = owner >= 0 && owner < i32(kMatchTeams);
+                const u32 colour = owner == GetPlayerTeam(GetLocalPlayerEntityId()); // as of its beam: blue if own
+                DrawSign(*element, isOwned ? colour : kMatchTeams, zone.GetData().mPosition + kWorldUp * 3);
             });
     }
     return true;
