@@ -232,7 +232,7 @@ static void WriteHeadlights(Stream &file, u32 lorry)
         lamp.mShape.mInnerLimit = kPi * 30 / 180;
         lamp.mShape.mOuterLimit = kPi * 80 / 180;
         lamp.mFlags |= LightDefinition::LimitCone;
-        AddCorona(lamp, 0.9f);
+        AddCorona(lamp, 0.6f);
         lamp.mFlags |= LightDefinition::FarCorona;
         DynamicLight entity(GetHeadlightId(lorry, side));
         entity.SetDefinition(lamp);
