@@ -1137,14 +1137,14 @@ static constexpr TextRow kObjectiveTexts[] = {
                   u"in der Geschützkammer darüber.",
                   u"¡Levantan el rastrillo! Dispara entre los barrotes, o vuelve a bajarlo: en el arco, o en la sala "
                   u"de la ametralladora, arriba."}},
-    {"Attack.Tunnel", {u"They’re coming through the cellar, one by one. Place the satchel charge from the hall in the tunnel, and shoot it from ten paces.",
-                       u"Ils passent par la cave, l’un après l’autre. Posez la charge de la grande salle dans le tunnel, et tirez dessus à dix pas.",
-                       u"Passano dalla cantina, uno dopo l’altro. Metti nel tunnel la carica che è nella sala, e sparale "
-                       u"da dieci passi.",
-                       u"Sie kommen durch den Keller, einer nach dem anderen. Leg die Sprengladung aus der Halle in den "
-                       u"Stollen, und schieß aus zehn Schritt darauf.",
-                       u"Entran por el sótano, uno tras otro. Pon en el túnel la carga que hay en el salón, y dispárale "
-                       u"desde diez pasos."}},
+    {"Attack.Tunnel", {u"They’re coming through the cellar. Place the satchel charge from the hall in the tunnel, and shoot it from ten paces or throw a grenade at it.",
+                       u"Ils passent par la cave. Posez la charge de la grande salle dans le tunnel, et tirez dessus à dix pas ou lancez-y une grenade.",
+                       u"Passano dalla cantina. Metti nel tunnel la carica che è nella sala, e sparale da dieci passi o tirale "
+                       u"una granata.",
+                       u"Sie kommen durch den Keller. Leg die Sprengladung aus der Halle in den Stollen, und schieß aus zehn "
+                       u"Schritt darauf oder wirf eine Granate.",
+                       u"Entran por el sótano. Pon en el túnel la carga que hay en el salón, y dispárale desde diez pasos "
+                       u"o lánzale una granada."}},
     {"Attack.Wall", {u"Shoot the climbers before they reach the lamp.",
                      u"Abattez les grimpeurs avant qu’ils n’atteignent la lampe.",
                      u"Abbatti chi si arrampica prima che arrivi alla lampada.",
