@@ -63,8 +63,9 @@ static bool StandsWithRoom(const Actor &rifleman)
 TEST_P(Riflemen, KeepTheirDistance)
 {
     constexpr f32 kStep = 0.1f; // seconds
-    // In seconds. Riflemen may shoot for 3 before they step back or aside.
-    constexpr f32 kLongestNear = 4, kLongestTogether = 6;
+    // In seconds. Riflemen may shoot for 3 before they step back or aside. Who passes him on the way to his flank strikes
+    // him, and walks off.
+    constexpr f32 kLongestNear = 8, kLongestTogether = 6;
     const Stand stands[] = {
         {"before the bridge", At(0, -46, 0), {}},
         {"in the yard", At(-2, -4, 0), {At(-12, -11, 0), At(-9, -11, 0), At(12, 11, 0), At(12, 8, 0)}}};
