@@ -108,10 +108,10 @@ static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<
     through.mArms[1] = {.mHold = 0, .mForward = 14, .mOut = -8, .mBend = 30, .mInwards = 50, .mCurl = 50};
     clips.push_back(MakeMove(plan,
                              "undead_claw",
-                             1.6f,
-                             {{0, still}, {0.26f, back}, {0.36f, blow, 0.5f}, {0.47f, through, -1}, {1, still}},
-                             {{ClipTag::Strikes, 0.32f, 0.37f}}));
-    clips.back().mSounds = {{0.21f, "growl", ""}, {0.32f, "swing", ""}};
+                             1.7f, // the next blow may begin 0.1 s earlier
+                             {{0, still}, {0.245f, back}, {0.34f, blow, 0.5f}, {0.44f, through, -1}, {1, still}},
+                             {{ClipTag::Strikes, 0.3f, 0.35f}}));
+    clips.back().mSounds = {{0.2f, "growl", ""}, {0.3f, "swing", ""}};
 
     // A leap with both arms ahead.
     BodyStance crouched = still;
