@@ -41,13 +41,14 @@ public:
 private:
     Obstacle Advance(Vector3 &motion);
     Vector3 GetTouchPoint(const Vector3 &normal) const;
+    bool HasGroundAt(const Vector3 &point, f32 margin) const;
     bool IsGround(const Obstacle &hit) const;
     void NoteTouch(const Obstacle &hit);
     void Land(const Obstacle &ground);
 
     void Shove(Vector3 motion);
     void RideCarrier();
-    void LeaveOverlaps();
+    void LeaveOverlaps(bool isRiding);
     Vector3 FindWayOutOf(const PhysicsBody &other) const;
 
     void Step(f32 seconds);
@@ -119,6 +120,15 @@ Vector3 FrameMove::GetTouchPoint(const Vector3 &normal) const
     return GetSupportPoint(proxy, normal) - kSweepSkin * normal;
 }
 
+/// margin: metres that the ground may be above or below the point.
+bool FrameMove::HasGroundAt(const Vector3 &point, f32 margin) const
+{
+    constexpr f32 kProbeRadius = 0.001f;
+    PlacedShape probe{BodyShapeKind::Sphere, MakeUniformOrientedBox(kProbeRadius)};
+    probe.mBox.mCentre = point + margin * mUp;
+    return Dot3(mSurroundings.SweepShapeThroughWorld(probe, -mUp, 2 * margin).mNormal, mUp) > -kGroundCosine;
+}
+
 bool FrameMove::IsGround(const Obstacle &hit) const
 {
     const f32 support = Dot3(hit.mNormal, mUp);
@@ -131,10 +141,8 @@ bool FrameMove::IsGround(const Obstacle &hit) const
         return support > -kGroundCosine;
     }
     // An edge carries when there is ground just behind it.
-    constexpr f32 kBehind = 0.03f, kAbove = 0.05f, kProbeRadius = 0.001f;
-    PlacedShape probe{BodyShapeKind::Sphere, MakeUniformOrientedBox(kProbeRadius)};
-    probe.mBox.mCentre = GetTouchPoint(hit.mNormal) - kBehind * Normalised(GetLevelPart(hit.mNormal)) + kAbove * mUp;
-    return Dot3(mSurroundings.SweepShapeThroughWorld(probe, -mUp, 2 * kAbove).mNormal, mUp) > -kGroundCosine;
+    constexpr f32 kBehind = 0.03f, kMargin = 0.05f;
+    return HasGroundAt(GetTouchPoint(hit.mNormal) - kBehind * Normalised(GetLevelPart(hit.mNormal)), kMargin);
 }
 
 void FrameMove::NoteTouch(const Obstacle &hit)
@@ -244,7 +252,7 @@ Vector3 FrameMove::FindWayOutOf(const PhysicsBody &other) const
 }
 
 /// Owners put bodies where they like, and doors and lifts yield to nobody. The static world has the last word.
-void FrameMove::LeaveOverlaps()
+void FrameMove::LeaveOverlaps(bool isRiding)
 {
     const Bounds box = GetShapeBounds(GetPlacedShape(mBody));
     for (const auto &[other, bounds] : mSurroundings.GetOthers())
@@ -257,7 +265,15 @@ void FrameMove::LeaveOverlaps()
         if (const Vector3 way = FindWayOutOf(*other); !(way == Vector3()))
         {
             NoteTouch({{0, Normalised(way)}, other});
+            const Vector3 start = mBody.mPosition;
             Shove(way);
+            const bool isPerson = GetPlacedShape(*other).IsRound();
+            if (isRiding && isPerson && !HasGroundAt(GetTouchPoint(mUp), kDeepestStair))
+            {
+                // People don't push riders off. After a gap in the connection, a guest briefly sees his friend a metre
+                // from the friend's real place on the lorry.
+                mBody.mPosition = start;
+            }
         }
     }
     constexpr u32 kRounds = 4;
@@ -458,7 +474,7 @@ void FrameMove::MoveBodyForFrame()
     RideCarrier();
     mBody.mPreviousPosition = mBody.mPosition;
     Shove(std::exchange(mBody.mConveyedMotion, {}) + std::exchange(mBody.mSeparation, {}));
-    LeaveOverlaps();
+    LeaveOverlaps(stoodOnCarrier);
 
     const Vector3 start = mBody.mPosition;
     const f32 steps = f32(GetSubStepCount());

@@ -475,6 +475,17 @@ TEST_F(FrameMoveTest, JumpsWithItsCarrier)
     }
 }
 
+TEST_F(FrameMoveTest, PeopleDoNotPushARiderOffItsCarrier)
+{
+    LoadFloor();
+    AddBody(BodyKind::OwnerMoved, {0, -1, 0}, {1, 0.1f, 1})->SetPhysicsBodyPoseTracking(true);
+    PhysicsComponent *rider = AddWalker({0.95f, -1.105f, 0});
+    Run(0.5f, 30, [](f32) {});
+    AddBody(BodyKind::OwnerMoved, {0.75f, -2, 0}, {0.35f, 0.9f, 0.35f}, BodyShapeKind::Capsule);
+    Run(0.5f, 30, [](f32) {});
+    EXPECT_NEAR(rider->GetPhysicsBodyPosition().y, -1.105f, 0.01f);
+}
+
 TEST_F(FrameMoveTest, ReportsItsImpactAndIsTurnedAsideByWhatDeflects)
 {
     LoadFloor();
