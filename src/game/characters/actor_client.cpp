@@ -379,6 +379,12 @@ bool ActorClient::IsPlacedByMove() const
     return move && move->GetPositionMode() == PositionMode::Place;
 }
 
+bool ActorClient::IsMovedByMove() const
+{
+    const GameMove *move = GetMove(*this);
+    return move && move->GetPositionMode() != PositionMode::Free;
+}
+
 bool ActorClient::IsCurrentMoveInterruptible() const
 {
     const GameMove *move = GetMove(*this);

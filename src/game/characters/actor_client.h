@@ -110,6 +110,7 @@ public:
     // The running move.
     bool IsInMove() const;
     bool IsPlacedByMove() const; // nothing else says where he is
+    bool IsMovedByMove() const;  // also if it only sets his speed
     bool IsCurrentMoveInterruptible() const;
     bool IsCurrentMoveFree() const; // true without one
     /// Returns MoveKind::Other if no move runs.

@@ -239,7 +239,7 @@ void ActorClient::ApplyActorState(const ActorState &told, f32 time)
     if (isRemote && GetInterpolator())
     {
         const bool stops = static_cast<SpeedClass>(state.mSpeedClass & 3) == SpeedClass::Idle;
-        GetInterpolator()->RunAhead(vehicle || IsPlacedByMove() ? nullptr : FindFreeWay, stops);
+        GetInterpolator()->RunAhead(vehicle || IsMovedByMove() ? nullptr : FindFreeWay, stops);
     }
     ApplyBasicClassState(state, time, isRemote);
     if (GetInterpolator())
