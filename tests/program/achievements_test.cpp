@@ -81,7 +81,7 @@ TEST(Achievements, AreGivenForWhatIsDone)
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundBottles), std::end(gPlayerProfile.mFoundBottles), true), 1);
     EXPECT_EQ(std::count(std::begin(gPlayerProfile.mFoundGold), std::end(gPlayerProfile.mFoundGold), true), 0);
     EXPECT_FALSE(gIsCollectibleFound(25));
-    EXPECT_EQ(TakeNotices(), (Notices{{24, {1, 20}}}));
+    EXPECT_EQ(TakeNotices(), (Notices{{24, {1, 8}}}));
     for (i32 bar = 25; bar < 50; ++bar)
     {
         RaiseAchievementEvent(AchievementEvent::kGoldFound, bar);

@@ -8,6 +8,7 @@
 #include "play/game_settings.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/state_chunks.h"
+#include "resources/levels/level_catalogue.h"
 #include "saves/profile/player_profile.h"
 #include "saves/profile/profile_files.h"
 
@@ -233,7 +234,17 @@ static void CheckChapters(i32)
     }
 }
 
-/// Records a find, and tells the player how many he has of all missions.
+static u32 CountMissions()
+{
+    u32 count = 0;
+    for (u32 place = 0; place < PlayerProfile::kMissionCount; ++place)
+    {
+        count += GetListedLevel(place, LevelList::Solo) != nullptr;
+    }
+    return count;
+}
+
+/// Records a find, and tells the player how many he has of those in all missions.
 template <u32 N>
 static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
 {
@@ -255,7 +266,7 @@ static void Find(bool (&found)[N], u32 first, i32 index, u32 achievement)
     }
     else if (!IsAchievementUnlocked(achievement))
     {
-        QueueAchievementProgress(achievement, count, all);
+        QueueAchievementProgress(achievement, count, all / PlayerProfile::kMissionCount * CountMissions());
     }
 }
 
