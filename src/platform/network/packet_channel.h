@@ -26,7 +26,7 @@ inline constexpr u16 kAcknowledgeMessage = 0xF009;
 /// Machines with different versions can't play together: lobbies, links and games refuse each other. Before a release,
 /// raise it by one if a message, a lobby's data or an enum that is sent has changed its layout, numbers or meaning
 /// since the last release. Nothing else detects such changes: the data check compares only data.
-inline constexpr u16 kPacketProtocolVersion = 1280;
+inline constexpr u16 kPacketProtocolVersion = 1281;
 
 /// Sends a channel's datagrams.
 class PacketCarrier
