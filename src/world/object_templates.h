@@ -75,8 +75,8 @@ struct ModelTemplate : ObjectTemplate
 
     NameHash mModel = 0;
     NameHash mClip = 0;
-    NameHash mSeries = 0;       // any name, shared by the models of states that continue each other's movement
-    u32 mPlayerFlags = 13;      // of the clip's player
+    NameHash mSeries = 0;  // any name, shared by the models of states that continue each other's movement
+    u32 mPlayerFlags = 13; // of the clip's player
     u32 mDrawFlags = OtherSwitch | NoShadow;
     u32 mFlags = 0x8000;
     i32 mLinks[2] = {-1, -1};

@@ -580,7 +580,7 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     // Restores the defaults, but not those of the pad.
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
-    constexpr i32 kCoverRow = 10; // below the first heading
+    constexpr i32 kCoverRow = 10;                                                          // below the first heading
     AsListBox(FindGUIWidget(HashName("KeyOptions.List")))->SetListBoxSelection(kCoverRow); // in sight
     player.Wait(1);
     const std::u16string changed = ReadRow("KeyOptions.List", kCoverRow);

@@ -43,7 +43,8 @@ void CutLine(Party &party, f32 seconds);
 class Together : public testing::Test
 {
 protected:
-    void Begin(u32 count, const WireOptions &wire = kUsualLine, void (*rules)() = [] {});
+    void Begin(
+        u32 count, const WireOptions &wire = kUsualLine, void (*rules)() = [] {});
 
     Program &Get(u32 index) { return (*mParty)[index]; }
     Program &Host() { return Get(0); }

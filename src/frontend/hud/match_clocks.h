@@ -1,7 +1,7 @@
 #pragma once
 
-// Countdowns of a match besides its end. mode_notices.cpp sets them, on each machine. The HUD's pages read them, and the
-// player's controls wait for mTurnPause.
+// Countdowns of a match besides its end. mode_notices.cpp sets them, on each machine. The HUD's pages read them, and
+// the player's controls wait for mTurnPause.
 
 #include "core/types.h"
 
