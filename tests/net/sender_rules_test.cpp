@@ -557,18 +557,25 @@ TEST_F(SenderRules, WhoUsesSomethingDuringABreakAndRunsOnHasUsedIt)
     CharacterStateRecord now;
     now.mPosition = from + Vector3{0, 0, 20};
     actor.ApplyCharacterStateRecord(now, gFrameTimer.mGameClock);
-    for (const auto &[time, isPossible] : {std::pair(0.1f, false), std::pair(1.5f, true), std::pair(2.9f, false)})
+    struct Use
+    {
+        f32 mTime, mAside; // seconds, metres
+        bool mIsPossible;
+    };
+    // He can't have been on both sides of his way at once.
+    for (const auto &[time, aside, isPossible] :
+         {Use{0.1f, 4, false}, Use{1.5f, 4, true}, Use{1.5f, -4, false}, Use{2.9f, 4, false}})
     {
         PlacementRecord record;
         record.mItem = kMine;
-        record.mPosition = record.mWireEnd = from + Vector3{0, 0, 10};
+        record.mPosition = record.mWireEnd = from + Vector3{aside, 0, 10};
         mines.SetUnits(3);
         EntityMessage *message = CreateEntityMessage(MessageId::PlaceItem, record);
         ASSERT_NE(message, nullptr);
         message->mAddress = message->mSecondId = actor.GetId();
         message->mTimeStamp = begin + time;
         PostReceivedMessage(message, mFriend);
-        EXPECT_EQ(mines.GetUnits() < 3, isPossible) << time;
+        EXPECT_EQ(mines.GetUnits() < 3, isPossible) << time << ", " << aside;
     }
 }
 

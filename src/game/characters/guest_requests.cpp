@@ -75,15 +75,24 @@ bool IsInReach(const Actor &character, const Vector3 &place, f32 reach)
 
 /// Returns true if he was within reach when his machine sent the request. If its records were missing then, he can have
 /// run there and on: such a request arrives when he is somewhere else.
-static bool WasInReach(const Actor &character, const Vector3 &place, f32 reach)
+static bool WasInReach(Actor &character, const Vector3 &place, f32 reach)
 {
     constexpr f32 kSprint = 7.5f, kLate = 1; // metres a second; seconds
-    const Actor::Silence &silence = character.mSilence;
+    Actor::Silence &silence = character.mSilence;
     const f32 before = sRequestTime - silence.mBegin, after = silence.mEnd - sRequestTime;
-    return IsInReach(character, place, reach) ||
-           (before >= 0 && after >= 0 && gFrameTimer.mGameClock < silence.mEnd + kLate &&
-            Length3(place - silence.mFrom) <= reach + kSprint * before &&
-            Length3(place - silence.mTo) <= reach + kSprint * after);
+    if (IsInReach(character, place, reach))
+    {
+        return true;
+    }
+    const bool wasThere = before >= 0 && after >= 0 && gFrameTimer.mGameClock < silence.mEnd + kLate &&
+                          Length3(place - silence.mFrom) <= reach + kSprint * before &&
+                          Length3(place - silence.mTo) <= reach + kSprint * after;
+    if (wasThere) // he ran on from there, and can't have been everywhere at once
+    {
+        silence.mFrom = place;
+        silence.mBegin = sRequestTime;
+    }
+    return wasThere;
 }
 
 bool Believe(EntityId player, bool isPossible)
@@ -115,7 +124,7 @@ static bool IsFreeFor(const Actor &character, EntityId partner)
     return gunner == kNoEntity || gunner == character.GetId();
 }
 
-static bool IsPossibleMove(const Actor &character, const EntityMessage &message)
+static bool IsPossibleMove(Actor &character, const EntityMessage &message)
 {
     const MoveRequestView view = {message.mPayload, message.mPayloadSize};
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
@@ -160,7 +169,7 @@ static Firearm *FindFirearmInUse(const Actor &character)
 }
 
 /// Accepts all objects created in the hand: their flight comes with a later message.
-static bool IsPossibleLaunch(const Actor &character, const LaunchProjectilePayload &launch)
+static bool IsPossibleLaunch(Actor &character, const LaunchProjectilePayload &launch)
 {
     const Firearm *weapon = launch.mIsMounted ? FindFirearmInUse(character) : nullptr;
     return !launch.mIsMounted ||
@@ -168,7 +177,7 @@ static bool IsPossibleLaunch(const Actor &character, const LaunchProjectilePaylo
             WasInReach(character, launch.mPosition, kHand) && launch.mDamageScale == 1 && launch.mWord == 0);
 }
 
-static bool IsPossibleThrow(const Actor &character, const ReleaseProjectilePayload &release)
+static bool IsPossibleThrow(Actor &character, const ReleaseProjectilePayload &release)
 {
     const GenericProjectile *thrown = FindProjectileInHand(character, release.mProjectile);
     const ItemDefinition *definition = thrown ? thrown->GetDefinition() : nullptr;
@@ -177,7 +186,7 @@ static bool IsPossibleThrow(const Actor &character, const ReleaseProjectilePaylo
            release.mFuseLeft <= definition->mFuseTime && release.mDamageScale == 1;
 }
 
-static bool IsPossiblePlacement(const Actor &character, const EntityMessage &message)
+static bool IsPossiblePlacement(Actor &character, const EntityMessage &message)
 {
     PlacementRecord record;
     const Item *item =
@@ -205,13 +214,13 @@ static bool IsPossibleCure(const Actor &character, const ConsumablePayload &used
     return false;
 }
 
-static bool IsPossibleRevival(const Actor &character, const WordPayload &whom)
+static bool IsPossibleRevival(Actor &character, const WordPayload &whom)
 {
     const Actor *target = FindActor(whom.mValue);
     return target && target->GetTeam() == character.GetTeam() && WasInReach(character, target->GetPosition(), kMove);
 }
 
-static bool IsPossiblePickup(const Actor &character, const WordPayload &taken)
+static bool IsPossiblePickup(Actor &character, const WordPayload &taken)
 {
     const GamePhysicalObject *thing = FindGamePhysicalObject(taken.mValue);
     return thing && character.GetHealth() > 0 && WasInReach(character, thing->GetPosition(), kMove);
