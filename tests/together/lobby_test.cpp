@@ -415,6 +415,8 @@ TEST_F(LobbyPlay, DISABLED_TheHostTakesHisFriendsToTheNextMission)
         Wait(0.5f);
         EXPECT_EQ(guest.Ask([](GameDriver &) { return IsShowingResults(); }), program == &guest) << "the host decides";
     }
+    Wait(1);
+    EXPECT_GT(guest.Ask([](GameDriver &) { return GetMatchCountdown(); }), 0) << "he sees it, too";
     ASSERT_LT(WaitForAll([](GameDriver &game)
                          { return IsPlaying(game) && GetCurrentLevelName() != HashName("Fort_LVL01"); },
                          60),

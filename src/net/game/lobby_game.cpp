@@ -255,17 +255,17 @@ void LobbyGame::OnMemberRemoved(LobbyMember &member)
 void LobbyGame::OnLobbyStateChanged(LobbyState oldState)
 {
     const LobbyState state = GetLobby().GetState();
-    // New members may have heard of a countdown before they were in the lobby.
-    const bool comesIn = state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState));
+    // Members who join, or return from a game, may have heard of a countdown before they were in the lobby.
+    const bool comesIn =
+        IsEndingGame(oldState) || (state == LobbyState::PreGame && (IsJoiningLobby(oldState) || IsMigrating(oldState)));
     if (!IsStartingGame(state) && !comesIn)
     {
-        mIsForced = state == LobbyState::PreGame && std::exchange(mGoesOn, false);
+        mIsForced = std::exchange(mGoesOn, false);
         mMatchStart = 0;
     }
     if (state == LobbyState::InGame || state == LobbyState::Terminating)
     {
         std::ranges::fill(mStoppers, 0);
-        mGoesOn = false;
     }
     if (state == LobbyState::ReturningToLobby || state == LobbyState::Terminating)
     {
