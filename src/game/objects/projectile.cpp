@@ -567,10 +567,6 @@ void GenericProjectileClient::StartFlight(const Vector3 &position, const Quatern
                                           f32 time)
 {
     mIsLaunched = true;
-    if (GetAttachParent() != kNoEntity)
-    {
-        Detach(time); // the next state would do so, and start again
-    }
     StartClientTransform(position, rotation, time);
     if (StartInterpolation())
     {
