@@ -59,7 +59,7 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
     Append(position, rotation, time);
     UpdateWayAhead();
     mHasError = false;
-    // Where a vehicle has come to a halt, the rest of its error still fades, unless it is far from there.
+    // Where something has come to a halt, the rest of its error still fades. A new one of more than a metre doesn't.
     constexpr f32 kNear = 1; // metres
     if (wasShown && GetShownTransform(after, rotationAfter, velocityAfter) &&
         (mFindFreeWay || ranAhead || mDrivesOn || mIsLaunched ||
