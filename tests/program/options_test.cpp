@@ -521,7 +521,8 @@ TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
     };
     EXPECT_TRUE(isCrouchPressed('C'));
     player.Pause();
-    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys"));
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys") && player.See("KeyOptions"));
+    EXPECT_EQ(AsListBox(FindGUIWidget(HashName("KeyOptions.List")))->GetSelection(), 1) << "below the first heading";
     ASSERT_TRUE(ChangeKey(player, "Crouch", 'U'));
     ASSERT_TRUE(ChangeKey(player, "Left", kKeyLeft));
 

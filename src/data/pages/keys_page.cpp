@@ -33,6 +33,8 @@ static void AddListPage(DataSet &data)
                              {.mCommand = KEYS("Configuration.Commands"), .mWidth = 500},
                              {.mCommand = KEYS("Configuration.Keys"), .mColour = Look::kBright}});
     list.mListFlags |= ListBox::RefreshesAlways;
+    list.mSelectionSource.SetBindingName(KEYS("Configuration.Line"));
+    list.mSelectionTarget.SetBindingName(KEYS("Configuration.Line"));
     mouse.AddWidget(list);
     PreferFocus(list);
     mouse.Link();

@@ -180,6 +180,7 @@ struct KeyLine
 }
 
 static DynamicArray<KeyLine> sLines;
+static i32 sSelectedLine; // console variable
 
 static void FillLines()
 {
@@ -372,6 +373,8 @@ void RegisterKeyOptionCommands()
     gControlChoice = {};
     sBoundLayout = 0;
     FillLines();
+    sSelectedLine = 1; // the first command, below its heading
+    RegisterIntVariable(KEYS("Configuration.Line"), &sSelectedLine, 0, static_cast<i32>(sLines.GetCount()) - 1);
     RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintLineText>);
     RegisterUnsignedCommand(KEYS("Configuration.IsHeading"), ForLine<PrintIsHeading>);
     RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
