@@ -21,54 +21,40 @@
 namespace Kovra
 {
 static constexpr NameHash kModel = HashName("AwarenessMeter");
-static constexpr NameHash kHasRing = HashName("HasAwarenessMeter"); // truth value of the actors' blueprint
 
 static ModelRow sRing;
-static f32 sTiltTime; // seconds
+static f32 sTilt; // radians
 
 /// Tilts the ring towards a camera that looks down on it. Between the two angles it keeps its tilt.
-static Matrix3 GetRingOrientation(const Vector3 &forward)
+static Matrix3 TiltRing(const Vector3 &forward)
 {
-    constexpr f32 kMost = 10 * kDegree, kTime = 1; // seconds
+    constexpr f32 kMost = 10 * kDegree; // after a second
     constexpr f32 kFrom = 14 * kDegree, kBelow = 12.5f * kDegree;
-    if (!gHUD.mTurnsAwareness)
-    {
-        return {};
-    }
     const f32 down = std::atan2(Dot3(forward, -kWorldUp), std::hypot(forward.x, forward.z));
-    const f32 step = down >= kFrom ? gFrameTimer.mScaledFrameTime : down <= kBelow ? -gFrameTimer.mScaledFrameTime : 0;
-    sTiltTime = std::clamp(sTiltTime + step, 0.0f, kTime);
-    const f32 tilt = kMost * sTiltTime / kTime;
+    const f32 speed = down >= kFrom ? kMost : down <= kBelow ? -kMost : 0;
+    sTilt = std::clamp(sTilt + speed * gFrameTimer.mScaledFrameTime, 0.0f, kMost);
     const Vector3 ahead = Normalised(Vector3{forward.x, 0, forward.z});
-    return BasisFromDirection(kWorldUp * std::cos(tilt) - ahead * std::sin(tilt), ahead);
-}
-
-/// Returns the player's model, or null while there is no ring around it.
-static ModelInstance *FindPlayerModel()
-{
-    const PlayerHUD *hud = GetPlayerHUD();
-    ActorClient *player =
-        hud && gHUD.mIsEnabled && !gGameSettings.mIsBenchmark ? FindActorClient(hud->GetOwnerId()) : nullptr;
-    if (player && !GetBlueprintBool(GetActorBlueprint(), kHasRing, true))
-    {
-        gHUD.mShowsAwareness = false;
-    }
-    const bool isSeen =
-        player && player->IsAlive() && gHUD.mShowsAwareness && !gHUD.mIsInScope && !gHUD.mUsesBinoculars;
-    return isSeen ? player->GetModel() : nullptr;
+    return BasisFromDirection(kWorldUp * std::cos(sTilt) - ahead * std::sin(sTilt), ahead);
 }
 
 static void DrawAwarenessRing()
 {
-    ModelInstance *player = FindModelResource(kModel) ? FindPlayerModel() : nullptr;
-    if (!player)
+    const PlayerHUD *hud = GetPlayerHUD();
+    if (!hud || !gHUD.mIsEnabled || gGameSettings.mIsBenchmark || !FindModelResource(kModel))
     {
         return;
     }
-    const Matrix3 orientation = GetRingOrientation(GetCurrentView().mOrientation.GetForward());
+    gHUD.mShowsAwareness &= GetBlueprintBool(GetActorBlueprint(), HashName("HasAwarenessMeter"), true);
+    ActorClient *player = FindActorClient(hud->GetOwnerId());
+    ModelInstance *model = player && player->IsAlive() ? player->GetModel() : nullptr;
+    if (!model || !gHUD.mShowsAwareness || gHUD.mIsInScope || gHUD.mUsesBinoculars)
+    {
+        return;
+    }
+    const Matrix3 orientation = gHUD.mTurnsAwareness ? TiltRing(GetCurrentView().mOrientation.GetForward()) : Matrix3();
     gMaterialDrawHook = StencilMarkHook;
     SetStencilMarkOverride(true);
-    player->UpdateModelInstance(ModelInstance::OnlyItself);
+    model->UpdateModelInstance(ModelInstance::OnlyItself);
     SetStencilMarkOverride(false);
     for (const StencilMarkMode mode : {StencilMarkMode::WhereUnmarked, StencilMarkMode::WhereMarked})
     {
@@ -87,6 +73,6 @@ void StartAwarenessRing()
 void ClearAwarenessRing()
 {
     sRing.Clear();
-    sTiltTime = 0;
+    sTilt = 0;
 }
 }
