@@ -35,7 +35,7 @@ InvitePage sPage;
 class InvitationBox final : public MessageBox
 {
 public:
-    /// Goes before a search for games, which the player would rather leave.
+    /// Comes before a running search for games, which an invited player may want to cancel.
     InvitationBox() : MessageBox(YesNo, kUsualPriority + 1, 0) {}
 
     bool IsWanted() override

@@ -128,7 +128,7 @@ static void CloseControlsPage()
     SavePlayerOptions();
 }
 
-/// Resets the controls, except for options on other pages: that of the game, and that of the keys.
+/// Resets the controls, except for options on the pages of the game and of the keys.
 static void ResetControls()
 {
     sEditedControls = {.mAutoCentreView = gControlOptions.mAutoCentreView,

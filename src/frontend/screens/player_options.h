@@ -6,7 +6,7 @@ namespace Kovra
 /// "Frontend.Options.Audio." and "Frontend.Options.Controls.".
 void RegisterPlayerOptionCommands();
 
-/// Restores the defaults of the mouse, which stand on the page of the keys.
+/// Restores the defaults of the mouse options, which are on the page of the keys.
 void ResetMouseOptions();
 
 /// Keeps the options in the profile if they have changed. areChanged: something other than these pages has changed

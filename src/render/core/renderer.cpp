@@ -129,7 +129,7 @@ void InitRenderer()
     {
         ConsolePrintLine(u"Found Disable 3D parameter.");
     }
-    if (HasCommandLineSwitch("-RV6xx")) // for a driver that two equal materials on one surface crashed
+    if (HasCommandLineSwitch("-RV6xx")) // for a driver that crashed if two materials on one surface were equal
     {
         ConsolePrintLine(u"Found RV6xx Driver crash workaround parameter.");
     }
