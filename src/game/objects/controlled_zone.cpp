@@ -109,7 +109,6 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     {
         const auto *owner = message.GetPayload<FlagPayload>();
         mTeam = owner ? std::min<i32>(owner->mValue, kNoTeam) : mTeam;
-        mBeams.Update(mData.mPosition, mTeam);
         return true;
     }
     if (message.mId != MessageId::CreateClient)
@@ -122,7 +121,6 @@ bool ControlledZoneClient::HandleMessage(const EntityMessage &message)
     if (!stream.HasFailed())
     {
         mData = std::move(data);
-        mBeams.Update(mData.mPosition, mTeam);
     }
     return true;
 }

@@ -70,12 +70,13 @@ private:
 class ControlledZoneClient final : public ClientObject
 {
 public:
-    explicit ControlledZoneClient(EntityId id) : ClientObject(ControlledZone::kClass, id) {}
+    explicit ControlledZoneClient(EntityId id) : ClientObject(ControlledZone::kClass, id) { JoinClientUpdateList(); }
 
     const ZoneData &GetData() const { return mData; }
     i32 GetOwner() const { return mTeam; }
 
     bool HandleMessage(const EntityMessage &message) override;
+    void Update() override { mBeams.Update(mData.mPosition, mTeam); }
 
 private:
     ZoneData mData;

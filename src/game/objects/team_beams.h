@@ -6,7 +6,7 @@
 //
 //     mBeams.Update(position, team);
 //
-// whenever it is moved or captured.
+// each frame, because the player may change teams.
 //
 // Main thread.
 
