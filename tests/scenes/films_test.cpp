@@ -237,6 +237,8 @@ TEST(FilmsInTheGame, PlayOverTheScreenOnAPageAndInALevel)
     Send(kController, MessageId::PlayFilm);
     game.Wait(0.2f);
     EXPECT_EQ(GetMoviePlayerCount(), 0u) << "it waits until its controller is switched on";
+    EXPECT_GT(static_cast<MovieControllerClient *>(FindClientObject(kController))->GetPlaybackTime(), 0)
+        << "checkpoints keep that";
     Send(kController, MessageId::Activate);
     game.Frame();
     ASSERT_EQ(GetMoviePlayerCount(), 1u);

@@ -119,9 +119,11 @@ bool MovieController::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::Trigger:
     case MessageId::Untrigger:
-    case MessageId::Activate:
     case MessageId::Deactivate:
         SendToClientObjects(*this, message.mId);
+        break;
+    case MessageId::Activate:
+        ReplicateState(kNoEntity, true); // players who have joined don't know that a film waits
         break;
     default:
         break;
@@ -184,7 +186,6 @@ void MovieControllerClient::Read(Stream &stream)
     mSoundCategory = entity.mSoundCategory;
     mMixerState = entity.mMixerState;
     mSpeakers = std::move(entity.mSpeakers);
-    mIsWanted = mStartTime > 0;
 }
 
 void MovieControllerClient::Play()
@@ -208,10 +209,7 @@ void MovieControllerClient::Play()
     }
     if (mPlayer->Open(mName.GetText(), texture, 0))
     {
-        if (mStartTime > 0)
-        {
-            mPlayer->Seek(mStartTime);
-        }
+        mPlayer->Seek(mStartTime);
         mPlayer->Play();
     }
 }
@@ -223,10 +221,10 @@ void MovieControllerClient::Stop()
 
 void MovieControllerClient::Update()
 {
-    if (std::exchange(mIsWanted, false))
+    if (mStartTime > 0)
     {
         Play();
-        mStartTime = -1; // the next time from its beginning
+        mStartTime = -1;
     }
     if (mPlayer && mPlayer->HasEnded())
     {
@@ -250,15 +248,16 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
     {
         return true;
     }
+    constexpr f32 kBeginning = 0.001f; // seconds; 0 would mean that it doesn't play
     switch (message.mId)
     {
     case MessageId::Trigger:
     case MessageId::PlayFilm:
-        mIsWanted = true;
+        mStartTime = std::max(mStartTime, kBeginning);
         return true;
     case MessageId::Untrigger:
     case MessageId::StopFilm:
-        mIsWanted = false;
+        mStartTime = -1;
         if (mPlayer)
         {
             End();
@@ -267,16 +266,15 @@ bool MovieControllerClient::HandleMessage(const EntityMessage &message)
     case MessageId::FilmEnded:
         return true;
     case MessageId::CreateClient:
-        if (const auto *state = message.GetPayload<FilmStatePayload>(); state && !mPlayer && !mIsWanted)
+        SetEntityEnabled(true); // only active controllers send it
+        if (const auto *state = message.GetPayload<FilmStatePayload>(); state && !mPlayer && mStartTime <= 0)
         {
-            SetEntityEnabled(true); // only active controllers send it
             FilmStatePayload copy = *state;
             copy.mName[sizeof(copy.mName) - 1] = 0;
             mName.AssignText(copy.mName);
             mFlags = copy.mFlags;
             const f32 way = std::max(gFrameTimer.mGameClock - message.mTimeStamp, 0.0f); // of the message, seconds
             mStartTime = copy.mTime > 0 ? copy.mTime + way : -1;
-            mIsWanted = mStartTime > 0;
         }
         return true;
     default:

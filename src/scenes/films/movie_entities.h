@@ -65,7 +65,7 @@ public:
     /// Reads the fields of the entity.
     void Read(Stream &stream);
 
-    /// Returns seconds; -1: nothing plays.
+    /// Returns seconds; -1: nothing plays or waits.
     f32 GetPlaybackTime() const { return mPlayer ? mPlayer->GetPlaybackTime() : mStartTime; }
 
 private:
@@ -75,11 +75,10 @@ private:
 
     DynamicString mName;
     u32 mFlags = 0;
-    f32 mStartTime = -1;
+    f32 mStartTime = -1; // seconds. Above 0: it begins there as soon as the controller is active
     NameHash mSoundCategory = 0;
     NameHash mMixerState = 0;
     DynamicArray<EntityId> mSpeakers;
-    bool mIsWanted = false;         // begins as soon as the controller is active
     MoviePlayer *mPlayer = nullptr; // while it plays
 };
 
