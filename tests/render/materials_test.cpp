@@ -264,13 +264,6 @@ TEST_F(Materials, MoveTheirTexturesByTheClock)
     TextureAnimationPayload change = {HashName("water"), 200, 1};
     HandleEngineSystemMessage({.mId = MessageId::SetTextureAnimation, .mPayloadSize = 8, .mPayload = &change});
     EXPECT_EQ(GetTextureAnimationOffset(HashName("water")).y, 0);
-
-    // Who joins later hears of it later.
-    gFrameTimer.mGameClock = 0.125f;
-    change.mSequence = 0;
-    HandleEngineSystemMessage({.mId = MessageId::SetTextureAnimation, .mPayloadSize = 8, .mPayload = &change});
-    EXPECT_NEAR(GetTextureAnimationOffset(HashName("water")).y, 0.5f, 1e-5f);
-    gFrameTimer.mGameClock = 0;
 }
 
 TEST_F(Materials, ChangeForCollisionWithTheirAnimation)

@@ -97,8 +97,8 @@ void TellLastingMessages(EntityId player)
 {
     for (const Lasting &lasting : sLasting)
     {
-        const MessageAddress address = lasting.mRow->mIsForPlayer ? ToPlayer : ToMachineOfPlayer;
-        RepostEntityMessage(*lasting.mMessage, address, player, Reliability::Yes, false); // it says since when
+        RepostEntityMessage(
+            *lasting.mMessage, lasting.mRow->mIsForPlayer ? ToPlayer : ToMachineOfPlayer, player, Reliability::Yes);
     }
 }
 

@@ -1,6 +1,5 @@
 #include "render/materials/materials.h"
 
-#include "core/time/frame_timer.h"
 #include "entity/messages/system_messages.h"
 #include "physics/collision/surface.h"
 #include "render/materials/material_file.h"
@@ -11,8 +10,6 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 #include "resources/textures/streaming.h"
-
-#include <algorithm>
 
 namespace Kovra
 {
@@ -26,8 +23,7 @@ static bool HandleMeshStateMessage(const EntityMessage &message)
 {
     if (const auto *state = message.GetPayload<TextureAnimationPayload>())
     {
-        const f32 age = std::max(gFrameTimer.mGameClock - message.mTimeStamp, 0.0f);
-        SetTextureAnimationState(state->mAnimation, state->mSpeed, state->mSequence, age);
+        SetTextureAnimationState(state->mAnimation, state->mSpeed, state->mSequence);
     }
     return true;
 }

@@ -153,7 +153,7 @@ void ResetTextureAnimationClocks()
     ChangeClocks([](AnimationClock &clock) { clock = {}; });
 }
 
-bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track, f32 age)
+bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track)
 {
     TextureAnimation *animation = sAnimations.FindStoreEntry(id);
     if (!animation)
@@ -161,11 +161,9 @@ bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track, f32 age)
         return false;
     }
     AnimationClock &clock = animation->mClock;
-    clock.mSpeed = static_cast<f32>(speedPercent) * 0.01f;
-    const f32 sinceThen = age * clock.mSpeed;
-    const bool isOlder = std::abs(sinceThen) > std::abs(clock.mTime); // than the level on this machine
-    clock.mTime = clock.mTrack == track && !isOlder ? clock.mTime : sinceThen;
+    clock.mTime = clock.mTrack == track ? clock.mTime : 0;
     clock.mTrack = track;
+    clock.mSpeed = static_cast<f32>(speedPercent) * 0.01f;
     Refresh(*animation);
     return true;
 }

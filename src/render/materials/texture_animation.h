@@ -91,7 +91,6 @@ void AdvanceTextureAnimationClocks();
 void ClearTextureAnimations();
 /// Resets all of them to their start.
 void ResetTextureAnimationClocks();
-/// Starts another track from its beginning. age: of the change in seconds; who hears of it late sees the same picture.
-/// Returns false if there is no such animation.
-bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track, f32 age = 0);
+/// Starts another track from its beginning. Returns false if there is no such animation.
+bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track);
 }
