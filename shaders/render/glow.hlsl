@@ -92,7 +92,8 @@ float4 ShaftPixel(ShaftCorner i) : SV_Target
     float facing = saturate(-dot(ray, SafeNormalise(i.normal)));
     float depth = facing * facing / max(across, 0.2);
     float radius = lerp(g_xConeGeometry.x, g_xConeGeometry.y, i.uv.w);
-    float nearFade = max(1 + radius, (g_xConeGeometry.w - g_xConeGeometry.z) / 10); // tall beams hide nobody in them
+    // Players who stand in a tall beam see past it.
+    float nearFade = max(1 + radius, (g_xConeGeometry.w - g_xConeGeometry.z) / 10);
     float edges = SoftEdge(i.position.xy, i.uv.z, max(radius, 0.1)) * saturate(i.uv.z / nearFade);
     float3 dust = g_xTexture.Sample(g_xTrilinearWrap, i.uv.xy).rgb;
     dust *= g_xTexture2.Sample(g_xTrilinearWrap, i.uv.xy * float2(2, 1.7) - g_xTextureParams.zw * 2.3).rgb;

@@ -446,7 +446,7 @@ static bool DrawFlags()
             {
                 const i32 owner = zone.GetOwner();
                 const bool isOwned = owner >= 0 && owner < i32(kMatchTeams);
-                const u32 colour = owner == GetPlayerTeam(GetLocalPlayerEntityId()); // as of its beam: blue if own
+                const u32 colour = owner == GetPlayerTeam(GetLocalPlayerEntityId()); // the beam's: blue if own
                 DrawSign(*element, isOwned ? colour : kMatchTeams, zone.GetData().mPosition + kWorldUp * 3);
             });
     }
