@@ -489,15 +489,14 @@ void ShotScore::Finish()
     }
     const i32 left = gGameSettings.mMode == GameMode::CoopWaves ? GetEnemiesLeft() : -1;
     const bool endsWave = left > 0 && mHitCount >= static_cast<u32>(left);
-    const bool isForAll =
-        IsCoopMultiplayerGame() && (endsWave || GetBlueprintBool(camera, BulletCamRule::kIsForAll, false));
+    const bool isForAll = endsWave || GetBlueprintBool(camera, BulletCamRule::kIsForAll, false);
     mPath[best.mSegment].mIsTrigger = true;
     player->mBulletCam.StartBulletCam(
         {.mPath = {mPath, mPointCount},
          .mShooter = shooter->GetId(),
-         .mShot = isForAll || !IsMultiplayerGame() ? mSerial : kNoShot, // the others don't wait for the hit
+         .mShot = mSerial,
          .mBlueprint = ChooseCamera(best.mBlueprint, mPath[best.mSegment].mTarget, mKillCount),
          .mScore = score,
-         .mIsForAll = isForAll});
+         .mIsPrivate = IsAdversarialGame() || (IsCoopMultiplayerGame() && !isForAll)});
 }
 }

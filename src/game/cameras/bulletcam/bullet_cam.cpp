@@ -162,7 +162,8 @@ bool BulletCam::FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3
 
 bool BulletCam::Prepare(const BulletCamRequest &request)
 {
-    mShot = request.mShot;
+    mIsPrivate = request.mIsPrivate;
+    mShot = mIsPrivate ? kNoShot : request.mShot; // the others don't wait for the hit
     mShooter = request.mShooter;
     mSegmentCount = std::min(request.mPath.mCount, kMostBulletSegments);
     std::copy(request.mPath.mData, request.mPath.mData + mSegmentCount, mSegments);
@@ -288,23 +289,22 @@ static bool IsSafeToWatch(const ActorClient &shooter)
     return shooter.GetHealth() >= health * shooter.GetMaximumHealth();
 }
 
-/// Returns true if the shooter of a match has just watched another victim.
-bool BulletCam::IsTooSoon() const
+/// Returns false in a match if the shooter has to be on his guard, or has just watched another victim.
+bool BulletCam::MayWatch() const
 {
+    const ActorClient *shooter = IsAdversarialGame() ? FindActorClient(mShooter) : nullptr;
     const f32 pause = GetBlueprintFloat(FindBlueprint(kTuningCategory, kMatchCamRules), MatchCamRule::kPause, 0);
-    return IsAdversarialGame() && mVictim != mLastVictim && std::fabs(gFrameTimer.mGameClock - mLastStart) < pause;
+    const bool isTooSoon = mVictim != mLastVictim && std::fabs(gFrameTimer.mGameClock - mLastStart) < pause;
+    return !shooter || (IsSafeToWatch(*shooter) && !isTooSoon);
 }
 
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
 {
     const Blueprint *blueprint = FindBlueprint(kBulletCamCategory, request.mBlueprint);
-    const ActorClient *shooter = FindActorClient(request.mShooter);
-    if (!blueprint || mIsRunning || (IsAdversarialGame() && shooter && !IsSafeToWatch(*shooter)) || !Prepare(request) ||
-        (!request.mRecord && IsTooSoon()))
+    if (!blueprint || mIsRunning || !Prepare(request) || !MayWatch())
     {
         return false;
     }
-    mIsPrivate = IsMultiplayerGame() && !request.mIsForAll && !request.mRecord;
     mIsRunning = true;
     mIsUpdating = false;
     mRecord = request.mRecord;
@@ -358,6 +358,18 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
 
 void BulletCam::ShowToOthers(const BulletCamRequest &request, const Blueprint &blueprint, f32 score) const
 {
+    if (!IsHost()) // the host may not show it, but has to know how long the shooter can't defend himself
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{GetRemainingTime()});
+        if (const ActorClient *shooter = FindActorClient(mShooter))
+        {
+            SendReliably(*shooter, message);
+        }
+    }
+    if (mIsPrivate)
+    {
+        return;
+    }
     BulletCamRecord record;
     record.mShooter = mShooter;
     record.mSegmentCount = mSegmentCount;
@@ -382,18 +394,7 @@ void BulletCam::ShowToOthers(const BulletCamRequest &request, const Blueprint &b
         }
         ++record.mPoseCount;
     }
-    if (!mIsPrivate)
-    {
-        SendBulletCamRecord(record);
-    }
-    if (!IsHost()) // the host may not show it, but has to know how long the shooter can't defend himself
-    {
-        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamTimeLeft, FloatPayload{GetRemainingTime()});
-        if (const ActorClient *shooter = FindActorClient(mShooter))
-        {
-            SendReliably(*shooter, message);
-        }
-    }
+    SendBulletCamRecord(record);
 }
 
 void BulletCam::StopBulletCam(bool isFinished)

@@ -43,8 +43,8 @@ struct BulletCamRequest
     EntityId mShooter = kNoEntity;
     i32 mShot = 0; // serial; its messages are held back
     NameHash mBlueprint = 0;
-    f32 mScore = 0;         // better shots have more stages to choose from
-    bool mIsForAll = false; // in co-op games: the shooter's friends see it, too
+    f32 mScore = 0;          // better shots have more stages to choose from
+    bool mIsPrivate = false; // only the shooter sees it, and the others go on meanwhile
     const BulletCamRecord *mRecord =
         nullptr; // of another machine's, to show the same; it needs a blueprint and path, too
 };
@@ -118,7 +118,7 @@ private:
     bool Prepare(const BulletCamRequest &request);
     const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
     void ShowToOthers(const BulletCamRequest &request, const Blueprint &blueprint, f32 score) const;
-    bool IsTooSoon() const;
+    bool MayWatch() const;
     void HoldTargets();
     void ReleaseTarget(EntityId target) const;
     void ReleaseTargets();
@@ -155,7 +155,7 @@ private:
     NameHash mWeaponClip = 0;
     f32 mOutroTime = 0; // seconds before the end
     NameHash mOutroSound = 0;
-    bool mIsPrivate = false; // only this player sees it, and the others go on meanwhile
+    bool mIsPrivate = false;
     EntityId mLastVictim = kNoEntity;
     f32 mLastStart = -1e30f;  // game clock
     bool mIsRunning = false;  // it holds something
