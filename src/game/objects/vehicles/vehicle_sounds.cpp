@@ -57,10 +57,11 @@ void VehicleSounds::Play(const VehicleClient &owner, SoundHandle &sound, NameHas
     SetSoundPitch(sound, pitch);
 }
 
-void VehicleSounds::PlayGears(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 speed)
+void VehicleSounds::PlayGears(const VehicleClient &owner, Gears &gears, NameHash attribute, f32 speed, f32 time)
 {
-    const f32 turning = ClampToUnit(speed * 4);
-    Play(owner, sound, attribute, turning, 0.8f + 0.4f * turning);
+    gears.mSpeed += (speed - gears.mSpeed) * (1 - std::exp(-time / 0.2f));
+    const f32 turning = ClampToUnit(gears.mSpeed * 4);
+    Play(owner, gears.mSound, attribute, turning, 0.8f + 0.4f * turning);
 }
 
 void VehicleSounds::Update(const VehicleClient &owner, f32 time)
@@ -93,14 +94,15 @@ void VehicleSounds::Update(const VehicleClient &owner, f32 time)
              side == 0 ? -kAside : kAside);
     }
     const GunMotion first = owner.GetGunMotion(0), second = owner.GetGunMotion(1);
-    PlayGears(owner, mTurret, VehicleAttribute::kTurretSound, first.mTurn);
-    PlayGears(owner, mGuns[0], VehicleAttribute::kGunSounds[0], first.mRise);
-    PlayGears(owner, mGuns[1], VehicleAttribute::kGunSounds[1], std::max(second.mTurn, second.mRise));
+    PlayGears(owner, mTurret, VehicleAttribute::kTurretSound, first.mTurn, time);
+    PlayGears(owner, mGuns[0], VehicleAttribute::kGunSounds[0], first.mRise, time);
+    PlayGears(owner, mGuns[1], VehicleAttribute::kGunSounds[1], std::max(second.mTurn, second.mRise), time);
 }
 
 void VehicleSounds::Stop()
 {
-    for (SoundHandle *sound : {&mIdle, &mEngine, &mTurret, &mWheels[0], &mWheels[1], &mGuns[0], &mGuns[1]})
+    for (SoundHandle *sound :
+         {&mIdle, &mEngine, &mWheels[0], &mWheels[1], &mTurret.mSound, &mGuns[0].mSound, &mGuns[1].mSound})
     {
         StopSound(sound);
     }

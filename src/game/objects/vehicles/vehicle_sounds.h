@@ -16,13 +16,21 @@ public:
     void Stop();
 
 private:
+    /// Of a turret or gun.
+    struct Gears
+    {
+        SoundHandle mSound = kNoSound;
+        f32 mSpeed = 0; // radians a second, averaged: a gun that is aimed from a bumpy road keeps turning back
+    };
+
     /// aside: metres to the right of the vehicle's middle.
     void Play(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 volume, f32 pitch, f32 aside = 0);
     /// speed: radians a second.
-    void PlayGears(const VehicleClient &owner, SoundHandle &sound, NameHash attribute, f32 speed);
+    void PlayGears(const VehicleClient &owner, Gears &gears, NameHash attribute, f32 speed, f32 time);
 
-    SoundHandle mIdle = kNoSound, mEngine = kNoSound, mTurret = kNoSound;
-    SoundHandle mWheels[2] = {kNoSound, kNoSound}, mGuns[2] = {kNoSound, kNoSound};
+    SoundHandle mIdle = kNoSound, mEngine = kNoSound;
+    SoundHandle mWheels[2] = {kNoSound, kNoSound};
+    Gears mTurret, mGuns[2];
     f32 mSpeed = 0; // of the last frame
     f32 mLoad = 0;  // 0 to 1
     f32 mRevs = 0;  // 0 to 1
