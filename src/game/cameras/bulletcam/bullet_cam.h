@@ -10,7 +10,8 @@
 // While it runs, it owns the game's time scale, keeps shooter and victims where the bullet will hit them, and holds
 // back the effects of the shot (shot_messages.h) until the bullet arrives.
 //
-// Players of a co-op game see it too (bullet_cam_record.h): time is slow for all of them.
+// In a co-op game the shooter's friends see it too (bullet_cam_record.h), and time is slow for all of them. Data can
+// reserve a set of shots for the shooter.
 //
 // In a match only the shooter sees it. It is short, and changes nothing for the others: time goes on, the hit counts as
 // soon as without it, and he can be hurt. On his machine the victim falls when the bullet arrives in the picture.
