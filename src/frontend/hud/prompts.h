@@ -1,6 +1,6 @@
 #pragma once
 
-// Prompts for what the player can do now, and what he should know. Up to three actions are listed; a message shows for
+// Prompts for what the player can do now, and what he should know. Up to four actions are listed; a message shows for
 // a few seconds; tutorial hints have a place of their own.
 //
 //     GetHUDPrompts().AddPrompt({PromptId::Reload});

@@ -330,6 +330,7 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
     const MoveKind move = character.GetCurrentMoveKind();
     if (character.IsInMove())
     {
+        loco.mWayOverCover = LocomotionAction::Other; // he may get to another wall
         const bool entersCover =
             move == MoveKind::CoverEmerge || move == MoveKind::CoverToCover || move == MoveKind::EnterCover;
         if (entersCover && controls.mPressesCover)
