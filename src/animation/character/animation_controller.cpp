@@ -352,7 +352,7 @@ void CharacterAnimationController::RefreshStanceAnimations()
     if (request.mLow && request.mHigh)
     {
         mSets.PlayStanceSets(request);
-        if (mTransition.mClip == 0) // else the direction that it leads to is for after it
+        if (mTransition.mClip == 0) // a transition's direction is kept for the clips after it
         {
             mSets.PreferGroup(-1);
         }

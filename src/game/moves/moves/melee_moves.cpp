@@ -17,7 +17,8 @@ bool MeleeAttackMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(request.mClip);
     SetMoveAnimationBlend(kBlendTime, kBlendTime, true);
-    mAnimation.mReplacesStance = request.mCharacterType != 1 && request.mCharacterType != 4; // those stand one way
+    const auto type = static_cast<CharacterType>(request.mCharacterType);
+    mAnimation.mReplacesStance = type != CharacterType::Shooter && type != CharacterType::Big;
     mPositionMode = PositionMode::Free;
     if (const ActorClient *target = FindActorClient(request.mTarget))
     {
