@@ -232,7 +232,11 @@ static void AddHits(DataSet &data)
               Float("Camera.Offset.Initial", 1.6f),
               Float("Camera.Offset.Impact", 1.9f),
               Float("Camera.Offset.Final", 3.6f),
-              Float("Camera.Path.MinimumClear", 0.6f)});
+              Float("Camera.Path.MinimumClear", 0.6f),
+              Float("Wave.Distance", 0.4f), // metres in which it opens the body
+              Float("Wave.Radius", 0.4f),
+              Attribute::Integer(HashName("Wave.Count.Min"), 2),
+              Attribute::Integer(HashName("Wave.Count.Max"), 4)});
     AddNamed(data,
              "BulletCamPhase",
              "Through",

@@ -400,13 +400,9 @@ Vector3 HitDollyStage::FindFocusPlace() const
     return mFocusBone != 0 && GetEntityLocatorTransform(victim, mFocusBone, &place, nullptr) ? place : mPlace;
 }
 
-/// A wave opens the body as far as it has come.
+/// The wave opens the body as far as it has come. Without one it stays closed.
 VictimCut HitDollyStage::GetFocus() const
 {
-    if (mWave.mDistance <= kShortest)
-    {
-        return HitStage::GetFocus();
-    }
     const Vector3 place = FindFocusPlace();
     return {place, place, FollowImpact(0, 0, mWave.mDistance)};
 }
