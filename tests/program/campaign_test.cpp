@@ -272,10 +272,13 @@ TEST(Challenge, OffersLevelsOfContentPacks)
     player.Run("Frontend.SinglePlayer.Challenge.PopulateMapList 0");
     player.Run("Frontend.SinglePlayer.Challenge.PopulateGameTypeList 0");
     EXPECT_EQ(player.TakeOutput(), "Extra\nExtra mission\n");
-    ChooseLoadout({});
+    Loadout own = GetDefaultLoadout();
+    own.mThings[0].mCount = 1;
+    ChooseLoadout(own);
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
                 player.WaitUntil(IsWaitingForPlayer));
-    EXPECT_EQ(gPlayerProfile.mLoadout, GetAllowedLoadout(GetDefaultLoadout())) << "the level brings its own";
+    EXPECT_EQ(GetOwnLoadout(), GetDefaultLoadout()) << "the level brings one";
+    EXPECT_EQ(gPlayerProfile.mLoadout, own) << "which he won't have in others";
     EXPECT_STREQ(GetCurrentLevelPath(), "envs\\Column\\Column_LVL02.pc");
     EXPECT_FALSE(IsChallengeSelected()) << "the whole level is played";
     const auto *briefing = AsText(

@@ -224,10 +224,8 @@ static bool OpenLoadingPage(i32 page, bool noArgument)
     {
         sIsSetUp = true;
         ChooseHint();
-        if (const HeaderLevel *header = FindKeyedTextRecord(GetCurrentLevelName()))
-        {
-            ApplyLevelLoadouts(header->mLoadouts);
-        }
+        const HeaderLevel *header = FindKeyedTextRecord(GetCurrentLevelName());
+        ApplyLevelLoadouts(header ? Span<const NameHash>(header->mLoadouts) : Span<const NameHash>());
     }
     if (page == 0)
     {

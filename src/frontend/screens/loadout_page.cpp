@@ -128,7 +128,7 @@ static void LimitThings()
 static bool OpenSelection(i32, bool)
 {
     sIsCancelled = false;
-    sBefore = gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
+    sBefore = GetPreferredLoadout();
     Select(GetOwnLoadout());
     sShown = GetSelectedLoadout();
     LimitThings();

@@ -32,6 +32,7 @@ struct ToldLoadout
 }
 
 static constinit DynamicArray<ToldLoadout> sTold;
+static Loadout sLevelLoadout; // brought by the level, with the player's changes; empty: he has his own
 
 // Available items
 
@@ -259,9 +260,18 @@ Loadout GetAllowedLoadout(const Loadout &loadout)
     return allowed;
 }
 
+Loadout GetPreferredLoadout()
+{
+    if (sLevelLoadout != Loadout())
+    {
+        return sLevelLoadout;
+    }
+    return gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout();
+}
+
 Loadout GetOwnLoadout()
 {
-    Loadout loadout = GetAllowedLoadout(gPlayerProfile.mHasLoadout ? gPlayerProfile.mLoadout : GetDefaultLoadout());
+    Loadout loadout = GetAllowedLoadout(GetPreferredLoadout());
     NameHash &second = loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)];
     if (!IsAdversarialGame() && !IsKept(gPlayerProfile.mFoundWeapons, second))
     {
@@ -272,28 +282,31 @@ Loadout GetOwnLoadout()
 
 void ChooseLoadout(const Loadout &loadout)
 {
-    if (gPlayerProfile.mHasLoadout && gPlayerProfile.mLoadout == loadout)
+    if (GetPreferredLoadout() == loadout)
     {
         return;
     }
-    gPlayerProfile.mHasLoadout = true;
-    gPlayerProfile.mLoadout = loadout;
-    ChangeProfile(ProfileFile::Settings);
+    if (sLevelLoadout != Loadout())
+    {
+        sLevelLoadout = loadout;
+    }
+    else
+    {
+        gPlayerProfile.mHasLoadout = true;
+        gPlayerProfile.mLoadout = loadout;
+        ChangeProfile(ProfileFile::Settings);
+    }
     TellLoadout();
 }
 
 void ApplyLevelLoadouts(Span<const NameHash> records)
 {
-    Loadout loadout;
+    sLevelLoadout = {};
     for (const NameHash record : records)
     {
-        AddListedItems(FindBlueprint(kLoadoutCategory, record), loadout);
+        AddListedItems(FindBlueprint(kLoadoutCategory, record), sLevelLoadout);
     }
-    if (loadout != Loadout())
-    {
-        NoteFoundWeapon(loadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)]);
-        ChooseLoadout(GetAllowedLoadout(loadout));
-    }
+    NoteFoundWeapon(sLevelLoadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)]);
 }
 
 // Characters

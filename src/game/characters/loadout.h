@@ -43,9 +43,11 @@ Loadout GetDefaultLoadout();
 Loadout GetAllowedLoadout(const Loadout &loadout);
 /// Returns the loadout of this machine's player.
 Loadout GetOwnLoadout();
-/// Stores the loadout in the player's profile, and sends it to the host of his game.
+/// Returns the same with what the rules forbid.
+Loadout GetPreferredLoadout();
+/// Stores the loadout in the player's profile, unless the level has brought one, and sends it to the host of his game.
 void ChooseLoadout(const Loadout &loadout);
-/// Replaces the player's loadout by what these blueprints list. Does nothing if there are none.
+/// Replaces the player's loadout until the next level by what these blueprints list. If there are none, he has his own.
 void ApplyLevelLoadouts(Span<const NameHash> records);
 
 // Weapons that the player has found. They are new until he has looked at them on the page.
