@@ -3,6 +3,7 @@
 #include "animation/character/clip_names.h"
 #include "animation/root_motion.h"
 #include "core/maths/finite.h"
+#include "core/maths/heading_smoother.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/turn_in_place.h"
@@ -118,9 +119,10 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
     SetMoveAnimationBlend(0.2f, 0.2f, true);
     mAnimation.mReplacesStance = true;
     mPositionMode = leaps ? PositionMode::Velocity : PositionMode::Free;
-    if (leaps) // he moves and turns as the clip does
+    if (MotionPlace end; leaps && mAnimation.GetRoot(1, end)) // the clip leads aside: he turns until it leads there
     {
-        mOrientation.Aim(QuaternionFromMatrix3(GetCharacter().GetOrientation()), 0.1f, PathKind::AddsClip);
+        const Matrix3 turn = MatrixFromEulerAngles({0, GetHeading(local) - GetHeading(end.mPosition), 0});
+        mOrientation.Aim(QuaternionFromMatrix3(GetCharacter().GetOrientation() * turn), 0.1f, PathKind::AddsClip);
         AttachMoveOrientationTarget();
     }
     return GameMove::Begin(view);
