@@ -20,6 +20,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/player_spawn.h"
+#include "game/characters/reference_points.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/projectile.h"
@@ -245,6 +246,29 @@ TEST_F(Tactics, LeapsAwayFromGrenades)
     // And then he goes on.
     EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).GetCurrentTargetId() == GetActor().GetId(); }));
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, LeapsFromNoWallAndTurnsToAGrenadeBehindHim)
+{
+    Actor &leaper = AddEnemy("Rifleman", At(1.6f, 17.9f, 5)), &ducker = AddEnemy("Rifleman", At(-1, -8, 0));
+    mGame.Wait(4);
+    const auto reacts = [](const Actor &enemy) { return GetMove(enemy) == MoveId::kGrenadeReaction; };
+    const Vector3 start = leaper.GetPosition();
+    AddGrenade(start + At(-2.6f, 0, 0.6f));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return reacts(leaper); }, kFrame));
+    mGame.Wait(1.5f, kFrame);
+    EXPECT_GT(Length3(leaper.GetPosition() - start), 2);
+    EXPECT_NEAR(leaper.GetPosition().y, start.y, 0.2f) << "he stays on the wall walk";
+
+    ASSERT_TRUE(mGame.WaitUntil([] { return !FindGrenade(); }));
+    const Vector3 ahead = ducker.GetOrientation().GetForward();
+    const Vector3 way = Normalised(Cross3(ahead, kWorldUp) * 0.45f - ahead);
+    AddGrenade(ducker.GetPosition() + way * 1.5f + kWorldUp * 0.6f);
+    ASSERT_TRUE(mGame.WaitUntil([&] { return reacts(ducker) || !FindGrenade(); }, kFrame));
+    mGame.Wait(0.7f, kFrame);
+    EXPECT_TRUE(reacts(ducker));
+    EXPECT_GT(GetMind(ducker).GetHostPosition(BoneName::kEyes).y - ducker.GetPosition().y, -1.2f) << "he has ducked";
+    EXPECT_GT(Dot3(ducker.GetOrientation().GetForward(), way), 0.5f) << "he has turned to it";
 }
 
 TEST_F(Tactics, GunnersStayAtTheirGunsForAGrenade)

@@ -186,13 +186,13 @@ private:
         }
     }
 
-    /// Returns true once he faces it.
+    /// Returns true once he looks at it. His body follows only when the look has turned far.
     bool Face(const Actor &actor, const GenericProjectile &grenade)
     {
         constexpr f32 kFaces = 0.998629f; // cosine
         const Vector3 way = Normalised(grenade.GetPosition() - actor.GetPosition());
         GetController().RequestFacing(way, {});
-        return Dot3(actor.GetOrientation().GetForward(), Normalised({way.x, 0, way.z})) > kFaces;
+        return Dot3(GetController().GetHostAimDirection(), way) > kFaces;
     }
 
     /// Plans a path out of its reach, and leaps along the first metre unless that leads towards it. Returns false while

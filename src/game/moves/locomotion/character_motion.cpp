@@ -84,12 +84,13 @@ static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco,
 }
 
 /// Returns true if he has the clips and the time to step round. In a fight a step would come too late, and it would end
-/// an animation that his mind plays.
+/// an animation that his mind plays. During a move it would cover the move's clip.
 static bool TurnsWithClip(const ActorClient &character)
 {
     const CharacterAnimationController *animations = character.GetAnimationController();
-    return character.GetSpeedClass() == SpeedClass::Idle && !character.mFlags.mAimsThroughSight &&
-           character.IsStanding() && !character.HasStance() && !(animations && animations->IsPlayingTemplate()) &&
+    return character.GetSpeedClass() == SpeedClass::Idle && !character.IsInMove() &&
+           !character.mFlags.mAimsThroughSight && character.IsStanding() && !character.HasStance() &&
+           !(animations && animations->IsPlayingTemplate()) &&
            (character.IsControlledByPlayer() || character.GetAlertness() < Awareness::Fighting) &&
            FindTurnClip(character, kPi / 2) != 0;
 }
@@ -288,8 +289,7 @@ static void ShowSteps(const ActorClient &character, f32 time)
     loco->mWalkVelocity = LerpVector3(loco->mWalkVelocity, velocity, std::fmin(time / kSmoothing, 1));
     loco->mPosition = character.GetPosition();
     KeepAtTurret(character, *loco, time);
-    if (!character.IsAlive() || character.IsRagdoll() || character.IsInMove() || character.mTurret != kNoEntity ||
-        !TurnsWithClip(character))
+    if (!character.IsAlive() || character.IsRagdoll() || character.mTurret != kNoEntity || !TurnsWithClip(character))
     {
         loco->mTurn.Stop(character);
         return;
