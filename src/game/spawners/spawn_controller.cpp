@@ -402,7 +402,7 @@ void SpawnController::CountSpawned(EntityId object)
     if (Actor *linked = FindActor(mLinkedActor))
     {
         linked->mFlags.mIsSpawnerReady = false;
-        linked->mFlags.mIsSpawnerFull |= mSpawnedTotal >= GetLimits().mMaxToSpawn; // at once if there is no limit
+        linked->mFlags.mIsSpawnerFull |= IsSpent();
     }
     if (mSpawnedTotal <= SpawnerEvent::kLastCount)
     {
