@@ -63,8 +63,8 @@ static bool StandsWithRoom(const Actor &rifleman)
 TEST_P(Riflemen, KeepTheirDistance)
 {
     constexpr f32 kStep = 0.1f; // seconds
-    // In seconds. Riflemen may shoot for 3 before they step back or aside. Who passes him on the way to his flank
-    // strikes him, and walks off.
+    // In seconds. Riflemen may shoot for 3 before they step back or aside. One who passes the player on the way to
+    // his flank strikes him, and walks off.
     constexpr f32 kLongestNear = 8, kLongestTogether = 6;
     const Stand stands[] = {
         {"before the bridge", At(0, -46, 0), {}},
