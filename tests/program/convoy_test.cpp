@@ -28,7 +28,10 @@
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/players.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/objects/explosion.h"
+#include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
 #include "game/objects/vehicles/vehicle_attributes.h"
@@ -331,6 +334,25 @@ TEST_F(Convoy, LetsGunnersStandOnItsBedWhereItLeans)
                    QuaternionFromMatrix3(MatrixFromDirection(GetRoadHeading(120))));
     mGame->Wait(2);
     ManGun(lorry);
+}
+
+TEST_F(Convoy, RidersKeepTheirSeatsForAGrenade)
+{
+    Start(kQuick);
+    const Vehicle &lorry = *FindVehicle(kFirstConvoyLorryId + kConvoyLorries - 1);
+    const ActorClient &rider = *FindActorClient(lorry.GetOccupant(Vehicle::kSeats - 1));
+    auto *grenade = new GenericProjectile(kNoEntity, FindLocalCharacter());
+    grenade->mBlueprintName = HashName("grenade");
+    grenade->mBlueprintCategory = kItemCategory;
+    ApplyObjectBlueprint(*grenade);
+    grenade->ReapplyState();
+    grenade->Launch(lorry.GetPosition() + Vector3{4, -1, 0}, {}, {}, FindLocalCharacter(), 1, 4);
+    for (f32 time = 0; time < 3; time += kFrame)
+    {
+        mGame->Frame(kFrame);
+        ASSERT_TRUE(rider.IsInMove()) << time;
+        ASSERT_EQ(rider.GetMoveManager()->GetCurrentMove()->GetId(), MoveId::kVehiclePassengerIdle) << time;
+    }
 }
 
 /// Guards who have seen the player search for a while. Then they return to their places.

@@ -42,12 +42,12 @@ bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
 }
 
 /// Finds the latest grenade that the character has heard, if it can hurt him. Null if there is none, or if he mans a
-/// mounted gun, where he stays.
+/// mounted gun or rides a vehicle, where he stays.
 const GenericProjectile *FindNearGrenade(const AiController &controller)
 {
     const CharacterAiController *mind = FindCharacterMind(controller);
     const PerceptionRecord *best = nullptr;
-    if (!mind || !mind->GetBrain() || mind->GetActor().mTurret != kNoEntity)
+    if (!mind || !mind->GetBrain() || mind->GetActor().mTurret != kNoEntity || mind->GetActor().mVehicle != kNoEntity)
     {
         return nullptr;
     }
