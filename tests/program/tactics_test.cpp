@@ -259,8 +259,11 @@ TEST_F(Tactics, LeapsFromNoWallAndTurnsToAGrenadeBehindHim)
     mGame.Wait(1.5f, kFrame);
     EXPECT_GT(Length3(leaper.GetPosition() - start), 2);
     EXPECT_NEAR(leaper.GetPosition().y, start.y, 0.2f) << "he stays on the wall walk";
+    const Vector3 landed = leaper.GetOrientation().GetForward();
+    ASSERT_TRUE(mGame.WaitUntil([] { return !FindGrenade(); }, kFrame));
+    mGame.Wait(1, kFrame);
+    EXPECT_GT(Dot3(leaper.GetOrientation().GetForward(), landed), 0.9f) << "he doesn't turn back to look round";
 
-    ASSERT_TRUE(mGame.WaitUntil([] { return !FindGrenade(); }));
     const Vector3 ahead = ducker.GetOrientation().GetForward();
     const Vector3 way = Normalised(Cross3(ahead, kWorldUp) * 0.45f - ahead);
     AddGrenade(ducker.GetPosition() + way * 1.5f + kWorldUp * 0.6f);

@@ -148,7 +148,12 @@ public:
             }
             break;
         case Step::Wait:
-            if (!grenade && !isReacting)
+            if (isReacting && actor->mAlertness < u32(Awareness::Fighting))
+            {
+                // Else he would turn back as soon as he stands. In a fight he should.
+                GetController().RequestFacing(actor->GetOrientation().GetForward(), {});
+            }
+            else if (!grenade && !isReacting)
             {
                 LookAround(*actor);
             }
