@@ -562,9 +562,9 @@ TEST_F(SenderRules, WhoUsesSomethingDuringABreakAndRunsOnHasUsedIt)
         f32 mTime, mAside; // seconds, metres
         bool mIsPossible;
     };
-    // He can't have been on both sides of his way at once.
+    // He can reach to both sides of his way at once, but no further.
     for (const auto &[time, aside, isPossible] :
-         {Use{0.1f, 4, false}, Use{1.5f, 4, true}, Use{1.5f, -4, false}, Use{2.9f, 4, false}})
+         {Use{0.1f, 4, false}, Use{1.5f, 4, true}, Use{1.5f, -7, false}, Use{1.5f, -4, true}, Use{2.9f, 4, false}})
     {
         PlacementRecord record;
         record.mItem = kMine;

@@ -87,10 +87,10 @@ static bool WasInReach(Actor &character, const Vector3 &place, f32 reach)
     const bool wasThere = before >= 0 && after >= 0 && gFrameTimer.mGameClock < silence.mEnd + kLate &&
                           Length3(place - silence.mFrom) <= reach + kSprint * before &&
                           Length3(place - silence.mTo) <= reach + kSprint * after;
-    if (wasThere) // he ran on from there, and can't have been everywhere at once
+    if (wasThere) // he ran on from within reach of it, and can't have been everywhere at once
     {
         silence.mFrom = place;
-        silence.mBegin = sRequestTime;
+        silence.mBegin = sRequestTime - reach / kSprint;
     }
     return wasThere;
 }
