@@ -249,7 +249,7 @@ void GenericProjectile::WarnThoseNearby() const
     }
 }
 
-/// Lets players on all machines hear it bounce, once a frame. Rolling makes no sound.
+/// Lets players on all machines hear it bounce, at most once a frame. Rolling makes no sound.
 void GenericProjectile::TellBounces()
 {
     constexpr f32 kSoftest = 1; // metres a second
