@@ -278,7 +278,9 @@ TEST(Challenge, OffersLevelsOfContentPacks)
     ASSERT_TRUE(player.Choose("Challenge.Start") && player.Choose("StartDifficulty.easy") &&
                 player.WaitUntil(IsWaitingForPlayer));
     EXPECT_EQ(GetOwnLoadout(), GetDefaultLoadout()) << "the level brings one";
-    EXPECT_EQ(gPlayerProfile.mLoadout, own) << "which he won't have in others";
+    ChooseLoadout({});
+    EXPECT_EQ(GetPreferredLoadout(), Loadout()) << "not his own if he leaves all of it";
+    EXPECT_EQ(gPlayerProfile.mLoadout, own) << "which he will have in others";
     EXPECT_STREQ(GetCurrentLevelPath(), "envs\\Column\\Column_LVL02.pc");
     EXPECT_FALSE(IsChallengeSelected()) << "the whole level is played";
     const auto *briefing = AsText(

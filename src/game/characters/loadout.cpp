@@ -32,7 +32,8 @@ struct ToldLoadout
 }
 
 static constinit DynamicArray<ToldLoadout> sTold;
-static Loadout sLevelLoadout; // brought by the level, with the player's changes; empty: he has his own
+static bool sHasLevelLoadout; // the level has brought a loadout, which replaces the player's own
+static Loadout sLevelLoadout; // with the player's changes
 
 // Available items
 
@@ -262,7 +263,7 @@ Loadout GetAllowedLoadout(const Loadout &loadout)
 
 Loadout GetPreferredLoadout()
 {
-    if (sLevelLoadout != Loadout())
+    if (sHasLevelLoadout)
     {
         return sLevelLoadout;
     }
@@ -286,7 +287,7 @@ void ChooseLoadout(const Loadout &loadout)
     {
         return;
     }
-    if (sLevelLoadout != Loadout())
+    if (sHasLevelLoadout)
     {
         sLevelLoadout = loadout;
     }
@@ -306,6 +307,7 @@ void ApplyLevelLoadouts(Span<const NameHash> records)
     {
         AddListedItems(FindBlueprint(kLoadoutCategory, record), sLevelLoadout);
     }
+    sHasLevelLoadout = sLevelLoadout != Loadout();
     NoteFoundWeapon(sLevelLoadout.mWeapons[static_cast<u32>(LoadoutPlace::Second)]);
 }
 

@@ -43,7 +43,7 @@ Loadout GetDefaultLoadout();
 Loadout GetAllowedLoadout(const Loadout &loadout);
 /// Returns the loadout of this machine's player.
 Loadout GetOwnLoadout();
-/// Returns the same with what the rules forbid.
+/// Returns the same loadout, including what the rules forbid.
 Loadout GetPreferredLoadout();
 /// Stores the loadout in the player's profile, unless the level has brought one, and sends it to the host of his game.
 void ChooseLoadout(const Loadout &loadout);
