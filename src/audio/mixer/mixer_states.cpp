@@ -222,14 +222,6 @@ bool IsMixerStateActive(NameHash name)
         sStack, sStack + sPushedCount, [name](const StackEntry &entry) { return entry.mState->mNameHash == name; });
 }
 
-void SetMixerStateActive(bool active, NameHash name)
-{
-    if (active != IsMixerStateActive(name))
-    {
-        active ? PushMixerState(name) : PopMixerState(name);
-    }
-}
-
 void SetMixerStateLevel(f32 level, NameHash name)
 {
     constexpr f32 kFade = 0.1f; // seconds; the caller moves the level slowly
@@ -249,6 +241,11 @@ void SetMixerStateLevel(f32 level, NameHash name)
         entry->mLevel = level;
         ApplyAllChanges(kFade);
     }
+}
+
+void SetMixerStateActive(bool active, NameHash name)
+{
+    SetMixerStateLevel(active ? 1 : 0, name);
 }
 
 void ResetMixerStates()
