@@ -152,6 +152,10 @@ protected:
     }
 
     void PlayTogether(u32 games, u32 players);
+    /// Takes both through the lobby into a mission.
+    void BeginMission(Program &host, Program &guest);
+    /// Wins it, and waits until all read their results.
+    void WinMission(Program &host);
     void WinAndGoBack();
     void ExpectSuccessKept();
 
@@ -229,12 +233,28 @@ static void FloodChat(GameDriver &)
     }
 }
 
+void LobbyPlay::BeginMission(Program &host, Program &guest)
+{
+    host.Do(OpenLobby);
+    Wait(0.5f);
+    FindAndJoin(guest);
+    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
+    host.Do(SayReady);
+    guest.Do(SayReady);
+    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying, 40), 12);
+}
+
+void LobbyPlay::WinMission(Program &host)
+{
+    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
+    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+}
+
 /// Players who have finished reading their results wait in the lobby for the host.
 void LobbyPlay::WinAndGoBack()
 {
     Program &host = *mPrograms[0];
-    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
-    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    ASSERT_NO_FATAL_FAILURE(WinMission(host));
     for (u32 i = 1; i < mPrograms.size(); ++i)
     {
         mPrograms[i]->Do([](GameDriver &game) { game.Run("Core.Quit"); });
@@ -398,15 +418,8 @@ TEST_F(LobbyPlay, DISABLED_OneGameAfterTheOther)
 TEST_F(LobbyPlay, DISABLED_TheHostTakesHisFriendsToTheNextMission)
 {
     Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
-    Wait(0.5f);
-    FindAndJoin(guest);
-    ASSERT_LT(WaitForAll(IsInLobby), 1);
-    host.Do(SayReady);
-    guest.Do(SayReady);
-    ASSERT_LT(WaitForAll(IsPlaying, 40), 12);
-    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
-    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    ASSERT_NO_FATAL_FAILURE(BeginMission(host, guest));
+    ASSERT_NO_FATAL_FAILURE(WinMission(host));
     Wait(0.5f);
     TakePictures("results");
     for (Program *program : {&guest, &host})
@@ -471,13 +484,7 @@ TEST_F(LobbyPlay, DISABLED_NewHostsGoOnWhereTheLastOneWas)
 TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds)
 {
     Program &host = Add(), &guest = Add(), &late = Add();
-    host.Do(OpenLobby);
-    Wait(0.5f);
-    FindAndJoin(guest);
-    ASSERT_LT(WaitFor({&host, &guest}, IsInLobby), 1);
-    host.Do(SayReady);
-    guest.Do(SayReady);
-    ASSERT_LT(WaitFor({&host, &guest}, IsPlaying), 10);
+    ASSERT_NO_FATAL_FAILURE(BeginMission(host, guest));
 
     FindAndJoin(late);
     ASSERT_LT(WaitFor({&late}, IsPlaying), 5) << "he needn't wait for anybody";
@@ -499,15 +506,8 @@ TEST_F(LobbyPlay, DISABLED_SomebodyComesLateSomebodyLeavesAndTheHostsProgramEnds
 TEST_F(LobbyPlay, DISABLED_ThatTheHostIsGoneIsReadOnce)
 {
     Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
-    Wait(0.5f);
-    FindAndJoin(guest);
-    ASSERT_LT(WaitForAll(IsInLobby), 1);
-    host.Do(SayReady);
-    guest.Do(SayReady);
-    ASSERT_LT(WaitForAll(IsPlaying, 40), 10);
-    host.Do([](GameDriver &game) { game.Run("Dravik2.Cheat.SkipLevel"); });
-    ASSERT_LT(WaitForAll([](GameDriver &) { return GetLevelState() == LevelState::Results && IsShowingResults(); }), 8);
+    ASSERT_NO_FATAL_FAILURE(BeginMission(host, guest));
+    ASSERT_NO_FATAL_FAILURE(WinMission(host));
     guest.Do([](GameDriver &game) { game.Run("Core.Restart"); });
     Wait(0.5f);
     host.Kill();
@@ -735,13 +735,7 @@ TEST_F(LobbyPlay, DISABLED_AVoteGoesOnWhileTheLevelLoads)
 TEST_F(LobbyPlay, DISABLED_AVoteEndsAGameThatBeginsAgain)
 {
     Program &host = Add(), &guest = Add();
-    host.Do(OpenLobby);
-    Wait(0.5f);
-    FindAndJoin(guest);
-    ASSERT_LT(WaitForAll(IsInLobby), 1);
-    host.Do(SayReady);
-    guest.Do(SayReady);
-    ASSERT_LT(WaitForAll(IsPlaying, 40), 10);
+    ASSERT_NO_FATAL_FAILURE(BeginMission(host, guest));
     guest.Do([](GameDriver &game) { game.Run("Vote.Call endgame"); });
     host.Do([](GameDriver &game) { game.Run("Core.Restart"); });
     guest.Do([](GameDriver &game) { game.Run("Core.Restart"); });
