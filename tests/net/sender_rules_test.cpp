@@ -561,11 +561,18 @@ TEST_F(SenderRules, WhoUsesSomethingDuringABreakAndRunsOnHasUsedIt)
     {
         f32 mTime, mAside; // seconds, metres
         bool mIsPossible;
+        bool mIsMatch = false;
     };
-    // He can reach to both sides of his way at once, but no further.
-    for (const auto &[time, aside, isPossible] :
-         {Use{0.1f, 4, false}, Use{1.5f, 4, true}, Use{1.5f, -7, false}, Use{1.5f, -4, true}, Use{2.9f, 4, false}})
+    // He can reach to both sides of his way at once, but no further. In a match he has taken the straight way.
+    for (const auto &[time, aside, isPossible, isMatch] : {Use{1.5f, 6, false, true},
+                                                           Use{1.5f, 4, true, true},
+                                                           Use{0.1f, 4, false},
+                                                           Use{1.5f, 4, true},
+                                                           Use{1.5f, -7, false},
+                                                           Use{1.5f, -4, true},
+                                                           Use{2.9f, 4, false}})
     {
+        gGameSettings.mIsAdversarial = isMatch;
         PlacementRecord record;
         record.mItem = kMine;
         record.mPosition = record.mWireEnd = from + Vector3{aside, 0, 10};

@@ -84,8 +84,15 @@ static bool WasInReach(Actor &character, const Vector3 &place, f32 reach)
     {
         return true;
     }
-    const bool wasThere = before >= 0 && after >= 0 && gFrameTimer.mGameClock < silence.mEnd + kLate &&
-                          Length3(place - silence.mFrom) <= reach + kSprint * before &&
+    if (before < 0 || after < 0 || gFrameTimer.mGameClock >= silence.mEnd + kLate)
+    {
+        return false;
+    }
+    if (IsAdversarialGame()) // only on the straight way: else a modified program could fetch flags from its own base
+    {
+        return Length3(place - LerpVector3(silence.mFrom, silence.mTo, before / (before + after))) <= reach;
+    }
+    const bool wasThere = Length3(place - silence.mFrom) <= reach + kSprint * before &&
                           Length3(place - silence.mTo) <= reach + kSprint * after;
     if (wasThere) // he ran on from within reach of it, and can't have been everywhere at once
     {
