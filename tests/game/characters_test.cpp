@@ -628,6 +628,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
                  {GameMode::TeamDeathmatch, 1, 0, 11, 1, 0, 1, 1},
                  {GameMode::TeamDeathmatch, 0, 0, 5, 0, 0, 0, 0},
                  {GameMode::DistanceKing, 0, 10, 22, 0, 100, 1, 1},
+                 {GameMode::DistanceKing, 0, 1e5f, 23, 0, 110, 1, 1}, // he is 5 m away
                  {GameMode::TeamDistanceKing, 1, 10, 22, 12, 100, 1, 1},
                  {GameMode::KeepTheFlag, 1, 10, 10, 0, 100, 1, 1}};
     Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kSecondPlayer, {5, 0, 0});

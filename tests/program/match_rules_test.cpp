@@ -394,11 +394,11 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     Get(kOther).mDowned.mProtectionTime = 0;
     DamageEvent shot = MakeDamageEvent(HashName("Bullet"), Get(kOther).GetId(), 500, GetOwn().GetId());
     shot.mIsScoped = true;
-    shot.mDistance = 80;
+    shot.mDistance = 10;
     SendDamageEvent(shot);
     mGame.Wait(0.3f);
-    EXPECT_GE(GetTeamScore(0), farBefore + 80) << "its metres";
-    EXPECT_GE(GetScore(kHostId).mLongestShot, 800u);
+    EXPECT_GE(GetTeamScore(0), farBefore + 10) << "its metres";
+    EXPECT_GE(GetScore(kHostId).mLongestShot, 100u);
 
     gGameSettings.mMode = GameMode::RifleVersusMachineGun;
     const auto hasRifle = [](EntityId player)

@@ -114,6 +114,15 @@ static void TellKill(const Actor *killer, const Actor &victim, const DamageEvent
     }
 }
 
+/// Returns the metres that a scoped bullet has flown, as the killer's machine says, but no more than it can have: walls
+/// may have deflected it, and both players may have run on. Else a modified program would win by a single shot.
+static f32 GetShotDistance(const Actor &killer, const Actor &victim, const DamageEvent &event)
+{
+    constexpr f32 kDetour = 1.2f, kRun = 5; // of the straight way; metres
+    const f32 most = Length3(killer.GetPosition() - victim.GetPosition()) * kDetour + kRun;
+    return event.mIsScoped ? std::min(event.mDistance, most) : 0;
+}
+
 bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent &event)
 {
     PlayerInfoRecord *own = FindRecord(killer);
@@ -140,7 +149,7 @@ bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent 
         PunishTeamKill(*own);
         return false;
     }
-    const f32 distance = event.mIsScoped ? event.mDistance : 0;
+    const f32 distance = GetShotDistance(*killer, *victim, event);
     AddMatchPoints(*own, GetKillPoints(*own, other, GetDistancePoints(distance)));
     own->mScore.mKills += own->mScore.mKills < 255;
     own->mScore.mLongestShot = std::max(own->mScore.mLongestShot, u32(std::lround(distance * 10)));
