@@ -5,6 +5,7 @@
 #include "game/characters/damage_event.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/explosion.h"
+#include "game/objects/impacts.h"
 #include "game/objects/pickup.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
@@ -390,6 +391,45 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
              shooter.GetId(),
              mFriend);
         EXPECT_EQ(carrier.GetHealth() < 100, place == 0) << "a grenade on a belt";
+    }
+}
+
+/// A modified program could hide everything from the others.
+TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
+{
+    Triangles world;
+    AddFloor(world, {-40, 0, -40}, 40, 2);
+    AddBox(world, {{-12, 12}, {-4, 0}, {4, 7}}); // no bullet passes it; those of the gun pass none
+    AddBox(world, {{-12, 12}, {-4, 0}, {-1.4f, -0.4f}});
+    LoadTestWorld(world);
+    Actor &shooter = AddCharacter(kFriend);
+    shooter.mItems.GiveItem(kRifle);
+    shooter.mItems.GiveItem(kGun);
+    const struct
+    {
+        const char *mName;
+        f32 mPlace;
+        NameHash mWeapon, mShake;
+        bool mIsShown;
+    } cases[] = {{"before a wall", 3.9f, kRifle, 0, true},
+                 {"behind it", 8, kRifle, 0, false},
+                 {"the muzzle is past the other wall", -5, kGun, 0, true},
+                 {"an explosion", 3.9f, kRifle, kGrenade, false},
+                 {"a grenade on a belt", 3.9f, kGrenade, kGrenade, true},
+                 {"another one at once", 3.9f, kGrenade, kGrenade, true},
+                 {"one after the other", 3.9f, kGrenade, kGrenade, false}};
+    for (const auto &[name, place, weapon, shake, isShown] : cases)
+    {
+        ImpactRecord mark;
+        mark.mDamageType = kBullet;
+        mark.mWeapon = weapon;
+        mark.mShooter = shooter.GetId();
+        mark.mPosition = shooter.GetPosition() + kWorldUp + Vector3{0, 0, place};
+        mark.mCameraShake = shake;
+        gFrameTimer.mGameClock += weapon != kGrenade; // the grenades explode at once
+        sSent.clear();
+        Post(CreateImpactMessage(mark), ToGameSystem, shooter.GetId(), mFriend);
+        EXPECT_EQ(WasSent(MessageId::PackedHitRecord), isShown) << name;
     }
 }
 

@@ -10,6 +10,7 @@
 #include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/loadout.h"
 #include "game/characters/player_info.h"
@@ -18,6 +19,7 @@
 #include "game/moves/framework/move_requests.h"
 #include "game/moves/moves.h"
 #include "game/objects/explosion.h"
+#include "game/objects/impacts.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/objects/turret.h"
@@ -28,8 +30,10 @@
 #include "game/weapons/item_definition.h"
 #include "game/weapons/item_types.h"
 #include "game/weapons/placeable_item.h"
+#include "game/weapons/shot_trails.h"
 #include "physics/collision/ray_cast.h"
 #include "play/game_settings.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 #include <cmath>
@@ -292,11 +296,16 @@ static bool IsLongDead(const Actor &character)
     return player && player->GetIdleTime() > kFlight;
 }
 
-/// Returns true if the shooter's bullets can fly to the place from within reach, where he was lately.
-static bool CanShootAt(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 reach)
+/// Returns true if the shooter's bullets can fly to the place from within reach, where he was lately. muzzle: walls
+/// that are nearer than so many metres aren't in the way.
+static bool CanShootAt(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 reach, f32 muzzle = 0)
 {
     const auto isOpen = [&](const Vector3 &eyes)
-    { return Length3(place - eyes) <= reach && PassesWalls(weapon, eyes, place); };
+    {
+        Vector3 way = place - eyes;
+        const f32 distance = NormaliseVector3(way);
+        return distance <= reach && PassesWalls(weapon, eyes + way * std::min(muzzle, distance), place);
+    };
     return std::ranges::any_of(shooter.RememberAimPoint(), isOpen);
 }
 
@@ -353,6 +362,58 @@ bool IsPossibleHit(const DamageEvent &event)
         (!victim || victim->GetHealth() <= 0 || // the dead lie elsewhere on each machine
          CanHaveHit(*attacker, *weapon, *victim, event.mPosition, event.mDistance, event.mDirection));
     return Believe(attacker->mPlayer, isPossible);
+}
+
+/// Returns true if it looks like a shot from the weapon in his hands, and not like smoke that stays.
+static bool IsPossibleTrail(const EntityMessage &message)
+{
+    ShotTrailRecord shot;
+    const Actor *shooter = FindActor(message.mSecondId);
+    const Firearm *weapon = shooter && ReadShotTrail(message, shot) ? FindFirearmInUse(*shooter) : nullptr;
+    const AmmoRecord *ammo = weapon ? weapon->GetWeaponAmmoRecord() : nullptr;
+    return ammo &&
+           std::ranges::equal(shot.mEffects,
+                              IsAdversarialGame() ? ammo->mAdversarialTrailEffects : ammo->mTrailEffects) &&
+           shot.mSpeed * kSlack >= weapon->GetTuning().mBulletSpeed;
+}
+
+/// Returns true if the mark is shown as an explosion, which hides more than a bullet's dust.
+static bool IsBlast(NameHash cameraShake, NameHash damageType)
+{
+    return cameraShake != 0 ||
+           GetBlueprintBool(FindBlueprint(kDamageTypeCategory, damageType), DamageTypeAttribute::kIsExplosive, false);
+}
+
+bool IsPossibleImpact(const EntityMessage &message)
+{
+    constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
+    constexpr f32 kOff = 0.1f, kMuzzle = 1.5f;          // metres; he may hold it over a wall or past a post
+    if (message.mId == MessageId::PackedShotTrail)
+    {
+        return IsPossibleTrail(message);
+    }
+    ImpactRecord surface;
+    EntityImpactRecord struck;
+    const bool isSurface = message.mId == MessageId::PackedHitRecord && ReadImpactRecord(message, surface);
+    if (!isSurface && !(message.mId == MessageId::PackedEntityHit && ReadImpactRecord(message, struck)))
+    {
+        return true;
+    }
+    const ImpactBase &impact = isSurface ? static_cast<const ImpactBase &>(surface) : struck;
+    Actor *shooter = FindActor(impact.mShooter);
+    const Firearm *own = shooter ? FindFirearm(*shooter, impact.mWeapon) : nullptr;
+    const auto *weapon = // a rifle sets off what others carry
+        own || !shooter ? own : static_cast<const Firearm *>(shooter->mItems.FindWeapon(WeaponPlace::kRifle));
+    const bool isBlast = IsBlast(surface.mCameraShake, impact.mDamageType);
+    if (!weapon || (isBlast && own && own->GetTuning().mBlast.mDamage <= 0))
+    {
+        return false;
+    }
+    const f32 marks = isBlast ? 1 : static_cast<f32>(std::max(weapon->GetTuning().mPelletCount, 1u)) * kMarks;
+    const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
+    return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
+           CanShootAt(
+               *shooter, *weapon, impact.mPosition + impact.mNormal * kOff, weapon->GetShotRange() + kHand, kMuzzle);
 }
 
 namespace

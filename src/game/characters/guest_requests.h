@@ -28,6 +28,9 @@ bool Believe(EntityId player, bool isPossible);
 bool IsPossible(Actor &character, const EntityMessage &message);
 /// Checks a hit that a player reports, on any target.
 bool IsPossibleHit(const DamageEvent &event);
+/// Checks the mark or the trail of a player's bullet: a modified program could hide everything from the others behind
+/// dust and smoke. Returns true for all other messages.
+bool IsPossibleImpact(const EntityMessage &message);
 /// Checks an explosion that a player reports.
 bool IsPossibleBlast(const ExplosionRecord &blast);
 /// Checks a report that a player has shot an item on somebody's body, which may go off.

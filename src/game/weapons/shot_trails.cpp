@@ -174,7 +174,7 @@ static void WriteTrail(BitWriter &writer, const ShotTrailRecord &shot)
     WritePackedFloat(writer, shot.mSpeed);
 }
 
-static bool ReadTrail(const EntityMessage &message, ShotTrailRecord &shot)
+bool ReadShotTrail(const EntityMessage &message, ShotTrailRecord &shot)
 {
     if (message.mId != MessageId::PackedShotTrail)
     {
@@ -218,7 +218,7 @@ void TellShotTrail(const ShotTrailRecord &shot, EntityId shooter)
 
 static bool HandleShotTrail(const EntityMessage &message)
 {
-    if (ShotTrailRecord shot; ReadTrail(message, shot))
+    if (ShotTrailRecord shot; ReadShotTrail(message, shot))
     {
         StartShotTrail(shot);
     }

@@ -23,6 +23,8 @@ struct ShotTrailRecord
 };
 static_assert(sizeof(ShotTrailRecord) == 272);
 
+/// Returns false if the payload is damaged.
+[[nodiscard]] bool ReadShotTrail(const struct EntityMessage &message, ShotTrailRecord &outShot);
 /// Does nothing without an effect, or if the player has turned tracers off.
 void StartShotTrail(const ShotTrailRecord &shot);
 

@@ -221,7 +221,7 @@ bool MaySendToHost(const EntityMessage &message)
     const BaseEntity *entity = message.mAddress == ToGameSystem ? nullptr : FindEntity(message.mAddress);
     if ((message.mAddress == ToGameSystem || entity) && IsAllowed(message, entity))
     {
-        return true;
+        return IsPossibleImpact(message);
     }
     if (!NamesWhoHasGone(message))
     {
