@@ -1036,7 +1036,8 @@ bool Fighter::Step()
     {
         Walk({}, false);
     }
-    Hold('E', isUsing);
+    // The same key takes a body if there is nothing else to use. He can't shoot until he has put it down.
+    Hold('E', me.mCarriesBody ? std::fmod(mTime, 1.0f) < 0.1f : isUsing);
     if (mIsAtPost)
     {
         const FighterPost &post = mPosts[mPost % mPosts.size()];
