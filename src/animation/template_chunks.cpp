@@ -112,7 +112,10 @@ static void TransferBody(RecordFields &fields, const AnimTemplate &record)
     TransferLayers(fields, version, record.mLayers);
     if (version >= 5 && fields.Value(record.mExitEntry != nullptr))
     {
-        fields.IsReading() ? void(fields.Edit(record).mExitEntry = new (std::nothrow) AnimTemplateEntry) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(record).mExitEntry = new (std::nothrow) AnimTemplateEntry;
+        }
         record.mExitEntry ? TransferEntry(fields, record.mIsPool, *record.mExitEntry)
                           : fields.Fail("no memory for an animation template");
     }

@@ -382,7 +382,10 @@ void ConstraintState::Save(Stream &stream) const
     if (hasTwo)
     {
         WriteStreamU32(stream, mHasFrames);
-        mHasFrames ? WriteRecord(stream, mFrames) : void();
+        if (mHasFrames)
+        {
+            WriteRecord(stream, mFrames);
+        }
     }
     EndRecord(stream, start);
 }

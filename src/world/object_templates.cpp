@@ -234,7 +234,10 @@ void AliasTemplate::TransferFields(RecordFields &fields) const
         bool followsMainMember = false, isAtRoot = false;
         fields.If(version >= 2, followsMainMember);
         fields.If(version >= 3, isAtRoot);
-        version >= 2 ? AlignStreamRead(fields.GetStream()) : void();
+        if (version >= 2)
+        {
+            AlignStreamRead(fields.GetStream());
+        }
         fields.Set(mFlags, (followsMainMember ? u32(FollowsMainMember) : 0) | (isAtRoot ? u32(AtRoot) : 0));
     }
     fields.If(version >= 4, mFlags);

@@ -32,7 +32,10 @@ public:
     void TransferFields(RecordFields &fields) const override
     {
         fields(mRadius);
-        mRadius == 0 ? fields.Fail("a circle without a size") : void();
+        if (mRadius == 0)
+        {
+            fields.Fail("a circle without a size");
+        }
     }
 
     u32 mRadius = 1;

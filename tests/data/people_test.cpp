@@ -320,7 +320,10 @@ TEST(People, ContactSheets)
     constexpr const char *kSheets[] = {"soldier", "undead", "heavy", "deaths"};
     for (const MadeClip &clip : GetCasts()[0].mClips)
     {
-        Has(clip.mName, {"_death"}) ? rows[3].push_back(clip.mName) : void();
+        if (Has(clip.mName, {"_death"}))
+        {
+            rows[3].push_back(clip.mName);
+        }
     }
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";

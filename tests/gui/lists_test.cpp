@@ -513,7 +513,16 @@ TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
     {
         MemoryStream stream;
         const auto write = [&](bool isThere, std::initializer_list<f32> words)
-        { std::ranges::for_each(words, [&](f32 word) { isThere ? WriteStreamF32(stream, word) : void(); }); };
+        {
+            std::ranges::for_each(words,
+                                  [&](f32 word)
+                                  {
+                                      if (isThere)
+                                      {
+                                          WriteStreamF32(stream, word);
+                                      }
+                                  });
+        };
         RecordFields fields(stream, false);
         source.GUIWidget::TransferFields(fields, ~0u);
         WriteStreamU32(stream, 0);
@@ -535,10 +544,19 @@ TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
         write(version >= 8, {1, 1, 1, 1, 0.5f});
         for (const u32 since : {9u, 10u, 18u})
         {
-            version >= since ? WriteRecord(stream, source.mSelectionSource) : void();
+            if (version >= since)
+            {
+                WriteRecord(stream, source.mSelectionSource);
+            }
         }
-        version >= 14 ? WriteStreamBool(stream, true) : void();
-        version >= 15 ? WriteRecord(stream, GUICommandBinding()) : void();
+        if (version >= 14)
+        {
+            WriteStreamBool(stream, true);
+        }
+        if (version >= 15)
+        {
+            WriteRecord(stream, GUICommandBinding());
+        }
 
         MemoryStream record(stream.GetData());
         ListBox list;

@@ -247,11 +247,17 @@ private:
             const ScopedLock lock(GetConsoleRegistryLock());
             for (const ConsoleCommand *command : GetConsoleCommands())
             {
-                (command->mPermission & kConsoleInputLine) ? names.push_back(command->mName) : void();
+                if (command->mPermission & kConsoleInputLine)
+                {
+                    names.push_back(command->mName);
+                }
             }
             for (const Var *variable : GetConsoleVariables())
             {
-                (variable->mPermission & kConsoleInputLine) ? names.push_back(variable->mName) : void();
+                if (variable->mPermission & kConsoleInputLine)
+                {
+                    names.push_back(variable->mName);
+                }
             }
         }
         constexpr const char16_t *kArguments[] = {u"",

@@ -223,7 +223,10 @@ TEST_F(StrangersTrial, DISABLED_AtAServersPort)
             called = called == kNoSocket ? AcceptStream(listener, from) : called;
             u32 sent;
             SendToStream(caller, SpanOf(message), sent);
-            called != kNoSocket ? void(SendToStream(called, SpanOf(message), sent)) : void();
+            if (called != kNoSocket)
+            {
+                SendToStream(called, SpanOf(message), sent);
+            }
             Advance();
             server.mLink->Update();
             member.mLink->Poll();

@@ -23,7 +23,10 @@ struct LobbyLosses : LobbyTest
         const LobbyState state = lobby.GetState();
         for (u32 i = 0; lobby.IsLobbyActive() && state == LobbyState::PreparingGame && i < mMachines.size(); ++i)
         {
-            mAreAllLoaded &&mMachines[i] ? lobby.MarkMemberLoaded(mMachines[i]->GetUser(), kNoEntity + 1 + i) : void();
+            if (mAreAllLoaded && mMachines[i])
+            {
+                lobby.MarkMemberLoaded(mMachines[i]->GetUser(), kNoEntity + 1 + i);
+            }
         }
         if (state == LobbyState::InGame && (isOver || lobby.GetError() != DisconnectReason::None))
         {
@@ -48,7 +51,10 @@ struct LobbyLosses : LobbyTest
         Step();
         for (const auto &machine : mMachines)
         {
-            machine ? Play(*machine, isOver) : void();
+            if (machine)
+            {
+                Play(*machine, isOver);
+            }
         }
     }
 
@@ -178,7 +184,10 @@ TEST_F(LobbyLosses, TheHostsProgramEndsInEachState)
             Kill(0);
             mAreAllLoaded = true;
             PlayOn(next, isOver);
-            next >= 0 ? Kill(1) : void();
+            if (next >= 0)
+            {
+                Kill(1);
+            }
             f32 time = 0;
             for (; time < 40 && !IsInOrder(); time += 1 / 60.0f)
             {
@@ -360,7 +369,10 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
                 content.mSeats.GrowAndAppend({0, 1, {speaker.mNode.GetKey(), speaker.mNode.Lines().GetOwnAddress()}});
                 message == kState ? WriteLobbyContent(stream, content) : WriteStreamBytes(stream, sizeof lobby, &lobby);
                 const u8 rest[64] = {1}; // a number, and what else may follow
-                message == kState ? void() : WriteStreamBytes(stream, sizeof rest, rest);
+                if (message != kState)
+                {
+                    WriteStreamBytes(stream, sizeof rest, rest);
+                }
                 speaker.mNode.Meet(machine->GetUser());
                 if (role != Owner || (message != kState && message != kAsk)) // the owner may kick anybody
                 {

@@ -355,7 +355,10 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
         {
             gFrameTimer.mGameClock += interval;
             hits += hit(target, 1, false, 0);
-            fires ? tellRounds(rounds - 1) : void();
+            if (fires)
+            {
+                tellRounds(rounds - 1);
+            }
         }
         EXPECT_GE(hits, least) << name;
         EXPECT_LE(hits, most) << name;

@@ -438,7 +438,10 @@ TEST_F(NodesTest, WhoAsksToJoinWithoutEndIsAnsweredTwiceASecond)
     for (u32 number = 1; number <= 1000; ++number)
     {
         AskToJoin(guest, owner, number);
-        number % 20 == 0 ? Step() : void();
+        if (number % 20 == 0)
+        {
+            Step();
+        }
     }
     StepUntil([] { return false; }, 2);
     EXPECT_LT(owner.mChanges.size(), 40u) << "he comes and goes each time";

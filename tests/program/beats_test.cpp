@@ -295,7 +295,10 @@ TEST(Beats, DISABLED_Company)
     game.Wait(0.6f);
     for (Actor *actor : GetActors())
     {
-        actor->mPlayer == kNoEntity ? actor->Kill() : void();
+        if (actor->mPlayer == kNoEntity)
+        {
+            actor->Kill();
+        }
     }
     game.Wait(3, 1 / 30.0f);
     beats.LookFrom(At(0, -12, 3), At(0, -6.5f, 0), "company_fallen");

@@ -254,7 +254,10 @@ TEST(Controls, FollowThePlayersOptions)
         const f32 first = std::acos(std::min(Dot3(Normalised(side), Normalised(getSide())), 1.0f));
         soldier.Hold({}, 3);
         const f32 all = std::acos(std::min(Dot3(Normalised(side), Normalised(getSide())), 1.0f));
-        outFirst ? void(*outFirst = first / all) : void();
+        if (outFirst)
+        {
+            *outFirst = first / all;
+        }
         return all;
     };
     f32 sharp = 0, smooth = 0;

@@ -81,8 +81,14 @@ TEST(Invitation, DoesntComeAgainAtOnceAfterANo)
     {
         for (Friend *rude : {&first, &second})
         {
-            rude->mLobby == 0 && step == 0 ? void(rude->mNode.Lobbies().Create(false, 4)) : void();
-            step % 20 == 0 ? rude->mNode.AskAround() : void();
+            if (rude->mLobby == 0 && step == 0)
+            {
+                rude->mNode.Lobbies().Create(false, 4);
+            }
+            if (step % 20 == 0)
+            {
+                rude->mNode.AskAround();
+            }
             rude->mNode.Lobbies().Invite(rude->mLobby, GetUserId());
             rude->mNode.RunEvents();
         }

@@ -382,7 +382,10 @@ TEST_F(MatchRules, TurnsZonesSuddenDeathAndBalance)
     EXPECT_EQ(Ask("DV2.HUD.ObjectiveIsTimed"), "0\n");
     for (BaseEntity *entity : WalkEntities())
     {
-        entity->GetClassId() == ControlledZone::kClass ? static_cast<ControlledZone *>(entity)->SetOwner(0) : void();
+        if (entity->GetClassId() == ControlledZone::kClass)
+        {
+            static_cast<ControlledZone *>(entity)->SetOwner(0);
+        }
     }
     mGame.Wait(1);
     EXPECT_EQ(Ask("DV2.HUD.RenderObjectiveTimer"), "00:19\n") << "until he has won";

@@ -83,37 +83,73 @@ TEST(MotionSheets, DISABLED_Looks)
         };
     };
     const auto aim = [](Soldier &, u32 column)
-    { column == 0 || column == 11 ? FeedMouseButton(1, column == 0) : void(); };
+    {
+        if (column == 0 || column == 11)
+        {
+            FeedMouseButton(1, column == 0);
+        }
+    };
     const Act acts[] = {
         {"run and stop", 3, hold('W', 0, 7)},
         {"run back", 3, hold('S', 0, 9)},
         {"to the side", 3, hold('D', 0, 9)},
-        {"turn on the spot", 3, [](Soldier &, u32 column) { column < 6 ? FeedMouseMotion(150, 0) : void(); }},
+        {"turn on the spot",
+         3,
+         [](Soldier &, u32 column)
+         {
+             if (column < 6)
+             {
+                 FeedMouseMotion(150, 0);
+             }
+         }},
         {"crouch and rise",
          3,
-         [](Soldier &soldier, u32 column) { column == 0 || column == 6 ? soldier.Tap('C') : void(); }},
+         [](Soldier &soldier, u32 column)
+         {
+             if (column == 0 || column == 6)
+             {
+                 soldier.Tap('C');
+             }
+         }},
         {"aim, fire",
          2,
          [&](Soldier &soldier, u32 column)
          {
              aim(soldier, column);
-             column == 5 || column == 6 ? FeedMouseButton(0, column == 5) : void();
+             if (column == 5 || column == 6)
+             {
+                 FeedMouseButton(0, column == 5);
+             }
          }},
         {"aim up",
          3,
          [&](Soldier &soldier, u32 column)
          {
              aim(soldier, column);
-             column > 2 && column < 11 ? FeedMouseMotion(0, -110) : void();
+             if (column > 2 && column < 11)
+             {
+                 FeedMouseMotion(0, -110);
+             }
          }},
         {"aim down",
          3,
          [&](Soldier &soldier, u32 column)
          {
              aim(soldier, column);
-             column > 0 && column < 11 ? FeedMouseMotion(0, 160) : void();
+             if (column > 0 && column < 11)
+             {
+                 FeedMouseMotion(0, 160);
+             }
          }},
-        {"reload", 7, [](Soldier &soldier, u32 column) { column == 0 ? soldier.Tap('R') : void(); }},
+        {"reload",
+         7,
+         [](Soldier &soldier, u32 column)
+         {
+             if (column == 0)
+             {
+                 soldier.Tap('R');
+             }
+         }},
         {"sprint and turn",
          3,
          [&](Soldier &, u32 column)
@@ -123,18 +159,40 @@ TEST(MotionSheets, DISABLED_Looks)
                  FeedKey('W', column == 0);
                  FeedKey(kKeyLeftShift, column == 0);
              }
-             column > 4 ? FeedMouseMotion(120, 0) : void();
+             if (column > 4)
+             {
+                 FeedMouseMotion(120, 0);
+             }
          }},
         {"crawl to the side", 5, hold('D', 1, 10)},
         {"crawl back", 5, hold('S', 1, 10)},
-        {"lie and look up", 3, [](Soldier &, u32 column) { column > 0 ? FeedMouseMotion(0, -90) : void(); }},
-        {"lie and look round", 3, [](Soldier &, u32 column) { column > 0 ? FeedMouseMotion(90, 0) : void(); }},
+        {"lie and look up",
+         3,
+         [](Soldier &, u32 column)
+         {
+             if (column > 0)
+             {
+                 FeedMouseMotion(0, -90);
+             }
+         }},
+        {"lie and look round",
+         3,
+         [](Soldier &, u32 column)
+         {
+             if (column > 0)
+             {
+                 FeedMouseMotion(90, 0);
+             }
+         }},
         {"lie and aim",
          3,
          [&](Soldier &soldier, u32 column)
          {
              aim(soldier, column);
-             column > 2 && column < 11 ? FeedMouseMotion(-60, -40) : void();
+             if (column > 2 && column < 11)
+             {
+                 FeedMouseMotion(-60, -40);
+             }
          }},
     };
     constexpr u32 kLyingRows = 5; // the last ones

@@ -117,7 +117,10 @@ TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
         player.Frame(kFrame);
         for (const ActorClient *character : GetActorClients())
         {
-            character->IsAlive() && character->GetModel() ? patrols[character->GetId()].Look(*character) : void();
+            if (character->IsAlive() && character->GetModel())
+            {
+                patrols[character->GetId()].Look(*character);
+            }
         }
     }
     for (const auto &[id, steps] : patrols)
@@ -152,7 +155,10 @@ TEST(SoldierInTheFort, DISABLED_HowFarFeetSlide)
     {
         gLogicHooks.mPlaceObject(FindLocalCharacter(), kMeadow + Vector3{0, 0, 10}, {});
         FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection({0, 0, 1});
-        gait.mFirst ? player.PressKey(gait.mFirst) : void();
+        if (gait.mFirst)
+        {
+            player.PressKey(gait.mFirst);
+        }
         FeedMouseButton(1, gait.mAims);
         player.Go({}, 1, kFrame);
         player.Go(gait.mKeys, 0.7f, kFrame);

@@ -19,7 +19,13 @@ static void WriteRecord(Stream &stream, u32 version)
     };
     const auto words = [&](bool isThere, std::initializer_list<u32> values)
     { WriteStreamBytes(stream, isThere ? u32(values.size() * 4) : 0, values.begin()); };
-    const auto name = [&](bool isThere) { isThere ? WriteStreamString(stream, nullptr) : void(); };
+    const auto name = [&](bool isThere)
+    {
+        if (isThere)
+        {
+            WriteStreamString(stream, nullptr);
+        }
+    };
 
     words(true, {2, 0x802});
     numbers(true, 1, 14); // place, fade

@@ -24,7 +24,10 @@ public:
     {
         if constexpr (requires { mNet.mReportedGone; }) // a port, as anybody could claim
         {
-            mNet.mReportedGone != 0 ? listener.OnPeerGone({.mIPv4 = 1}, mNet.mReportedGone) : void();
+            if (mNet.mReportedGone != 0)
+            {
+                listener.OnPeerGone({.mIPv4 = 1}, mNet.mReportedGone);
+            }
         }
         NetAddress address = {.mIPv4 = 1};
         if constexpr (requires { mNet.mUser; })

@@ -165,7 +165,10 @@ public:
             }
             for (const Deed::Input &input : deed.mInputs)
             {
-                isNow(input.mTime) ? Feed(who, input) : void();
+                if (isNow(input.mTime))
+                {
+                    Feed(who, input);
+                }
             }
             mParty->Frame();
         }
@@ -262,7 +265,10 @@ void LayOneDown(Breaks &test, u32 who)
             Actor *drudge = nullptr;
             for (u32 i = 0; i < 60 && !(drudge && drudge->IsDown()); ++i)
             {
-                drudge ? DestroyEntityAndNotify(*drudge) : void();
+                if (drudge)
+                {
+                    DestroyEntityAndNotify(*drudge);
+                }
                 gDownRules = {.mIsExtended = true, .mSecondChance = 100, .mSecondTimer = 1000};
                 drudge = &AddEnemy("Drudge", kYard + kNorth * 8);
                 drudge->SetAiPaused(true);

@@ -229,7 +229,12 @@ TEST_F(Together, WhoJoinsAndNeverFinishesLoadingIsOut)
         {
             static const auto sSend = gMessageHooks.mSendToHost;
             gMessageHooks.mSendToHost = [](const EntityMessage &message)
-            { message.mId == MessageId::PlayerReady ? void() : sSend(message); };
+            {
+                if (message.mId != MessageId::PlayerReady)
+                {
+                    sSend(message);
+                }
+            };
         });
     mParty->EnterLevel(1, Names::kFortLevel);
     const auto countMachines = [this] { return Host().Ask([](GameDriver &) { return GetMachineSlots().mCount; }); };

@@ -93,7 +93,10 @@ protected:
         }
         for (Program *program : programs)
         {
-            time > limit ? program->Do(PrintState) : void();
+            if (time > limit)
+            {
+                program->Do(PrintState);
+            }
         }
         return time;
     }
@@ -380,7 +383,10 @@ void LobbyPlay::PlayTogether(u32 games, u32 players)
         host.Do([](GameDriver &) { QuitNetworkGame(); });
         ASSERT_LT(WaitForAll(IsInLobby), 5) << "back from game " << game;
         EXPECT_EQ(guest.Ask([](GameDriver &) { return GetLobby().GetMembers()->GetCount(); }), players);
-        game == 0 ? ExpectSuccessKept() : void();
+        if (game == 0)
+        {
+            ExpectSuccessKept();
+        }
     }
 }
 
@@ -914,7 +920,10 @@ TEST_F(LobbyPlay, DISABLED_AMatchsHostEndsAtTheWorstMoment)
         Wait(1);
         for (const auto &program : mPrograms)
         {
-            program->IsRunning() ? program->Do(SayReady) : void();
+            if (program->IsRunning())
+            {
+                program->Do(SayReady);
+            }
         }
     };
     const auto isOut = [](GameDriver &) { return IsInMenus() && GetLobby().GetState() == LobbyState::Idle; };

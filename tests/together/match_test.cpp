@@ -114,7 +114,10 @@ protected:
                 isOver &= Get(i).Ask(
                     [fights = !fighter || i == static_cast<u32>(std::atoi(fighter))](GameDriver &game)
                     {
-                        fights ? GetRival().Step(Party::kFrameTime) : void();
+                        if (fights)
+                        {
+                            GetRival().Step(Party::kFrameTime);
+                        }
                         game.Frame(Party::kFrameTime);
                         return IsMatchEndShown();
                     });

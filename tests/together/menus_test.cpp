@@ -359,7 +359,10 @@ TEST(Menus, EachMatchIsAsItsHostWantsIt)
         {
             for (const std::unique_ptr<Program> &program : programs)
             {
-                program ? program->Do([](GameDriver &game) { game.Frame(Party::kFrameTime); }) : void();
+                if (program)
+                {
+                    program->Do([](GameDriver &game) { game.Frame(Party::kFrameTime); });
+                }
             }
         }
         return std::ranges::all_of(players, isTrue);

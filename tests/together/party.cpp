@@ -218,7 +218,10 @@ void Party::EnterLevel(u32 index, const char *level)
         {
             EXPECT_TRUE(game.ReachFrontEnd());
             constexpr f32 kMonth = 30 * 24 * 3600; // for which the host's program has run
-            entry.mIsHost ? SyncGameClock(kMonth, true) : void();
+            if (entry.mIsHost)
+            {
+                SyncGameClock(kMonth, true);
+            }
             gGameSettings.mIsCampaign = false;
             gGameSettings.mMode = GameMode::CoopCampaign;
             gGameSettings.mOptions.mSimulatedPlayers = 0; // enemies for all who play

@@ -174,7 +174,10 @@ void StateMachineNodeC::TransferBody(NodeFields &fields) const
     fields.Unused(version < 2 ? 4 : 0);
     fields.If(version > 0, mIsScatterEnabled);
     fields(mScatter);
-    version == 0 ? fields.Set(mIsScatterEnabled, mScatter > kLeastValue) : void();
+    if (version == 0)
+    {
+        fields.Set(mIsScatterEnabled, mScatter > kLeastValue);
+    }
     fields.If(version >= 3, mAttempts);
 }
 

@@ -44,7 +44,10 @@ public:
     template <class... Fields>
     void If(bool isThere, const Fields &...fields)
     {
-        isThere ? (*this)(fields...) : void();
+        if (isThere)
+        {
+            (*this)(fields...);
+        }
     }
     /// Transfers what no source can set: texts, expressions, whole records.
     template <class... Fields>
@@ -106,7 +109,10 @@ struct NodeWithFields : Family
     {
         const u32 version = fields.Version(kVersion);
         Family::TransferBody(fields);
-        fields.HasFailed() ? void() : this->TransferFields(fields, version);
+        if (!fields.HasFailed())
+        {
+            this->TransferFields(fields, version);
+        }
     }
 };
 }

@@ -152,7 +152,10 @@ static void TransferNode(NodeFields &fields, BehaviourNode *const &node)
             child = child->mNextSibling;
         }
     }
-    fields.HasFailed() ? void() : node->TransferBody(fields);
+    if (!fields.HasFailed())
+    {
+        node->TransferBody(fields);
+    }
 }
 
 void TransferFields(RecordFields &fields, const BehaviourTree &tree)

@@ -575,7 +575,10 @@ void CharacterAiController::TransferFields(RecordFields &fields) const
     if (fields.IsReading())
     {
         GetActor().mAlertness = u32(mAwareness);
-        tree != 0 ? void(fields.Edit(*this).PushTreeById(tree, false)) : void();
+        if (tree != 0)
+        {
+            fields.Edit(*this).PushTreeById(tree, false);
+        }
     }
     if (fields.Value(mBrain != nullptr))
     {

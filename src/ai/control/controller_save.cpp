@@ -38,7 +38,10 @@ static void TransferTask(RecordFields &fields, const AiController &controller, B
             AppendChildTask(*task, *std::exchange(child, nullptr));
         }
     }
-    fields.HasFailed() ? void() : fields(*task);
+    if (!fields.HasFailed())
+    {
+        fields(*task);
+    }
 }
 
 void AiController::TransferTaskStack(RecordFields &fields) const
@@ -82,7 +85,10 @@ void AiController::RestartTree()
 
 void AiController::TransferFields(RecordFields &fields) const
 {
-    fields.IsReading() ? fields.Edit(*this).ClearTaskStack() : void();
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).ClearTaskStack();
+    }
     fields.Set(mIsFresh, true);
     fields.Expect(16);
     if (fields.HasFailed())

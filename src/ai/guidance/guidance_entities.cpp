@@ -138,7 +138,11 @@ void GuideTree::TransferFields(RecordFields &fields, bool isOwn, const char *nam
     if (!isOwn)
     {
         const u32 treeId = fields.Value(mId);
-        return fields.IsReading() ? fields.Edit(*this).Refer(treeId) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).Refer(treeId);
+        }
+        return;
     }
     // The id isn't stored: the reader derives it from the name.
     BehaviourTree stored;
@@ -341,7 +345,10 @@ void GuidanceNode::TransferFields(RecordFields &fields) const
     for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
     {
         const f32 weight = fields.Value(i < mLinkWeights.GetCount() ? mLinkWeights[i] : 0);
-        fields.IsReading() ? void(fields.Edit(mLinkWeights).GrowAndAppend(weight)) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(mLinkWeights).GrowAndAppend(weight);
+        }
     }
     fields.Unused(2);
     fields(mShort);

@@ -64,7 +64,10 @@ void WaypointBlocker::TransferFields(RecordFields &fields) const
     const u32 count = version == 2 ? fields.Count(mLinks.GetCount(), sizeof(BlockedLink)) : fields.Value(u8(0));
     fields.Elements(count, mLinks, [&](const BlockedLink &link) { fields(link.mNode, link.mLink); });
     fields.Unused(version < 2 ? 4 : 0);
-    version > 0 ? fields.Align() : void();
+    if (version > 0)
+    {
+        fields.Align();
+    }
 }
 
 extern const EntityClass KovraEntityClass_WaypointBlockerVolume = {

@@ -299,10 +299,16 @@ void CharacterPerceptionBrain::TransferFields(RecordFields &fields) const
         if (!hasHeard || fields.Value(focus.mOrigin != PerceptionOrigin::Heard))
         {
             fields(focus);
-            fields.IsReading() && !fields.HasFailed() ? fields.Edit(*this).MergeLoaded(focus) : void();
+            if (fields.IsReading() && !fields.HasFailed())
+            {
+                fields.Edit(*this).MergeLoaded(focus);
+            }
         }
     }
     fields(mFilter.mMode, mFilter.mRule, mFilter.mTeam, mFilter.mTarget);
-    fields.IsReading() ? fields.Edit(*this).ChooseFocus() : void();
+    if (fields.IsReading())
+    {
+        fields.Edit(*this).ChooseFocus();
+    }
 }
 }

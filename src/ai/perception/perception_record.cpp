@@ -19,7 +19,10 @@ void TransferFields(RecordFields &fields, const PerceptionRecord &record)
     fields.Set(record, PerceptionRecord());
     fields(record.mSerial, record.mEntity, record.mClass, record.mOrigin, record.mKind, record.mAge, record.mScore);
     fields(record.mPerceivedPosition, record.mDirection, record.mDistance, record.mCountdown);
-    version < 1 ? fields.Set(record.mCountdown, PerceptionRecord::kNotCounting) : void();
+    if (version < 1)
+    {
+        fields.Set(record.mCountdown, PerceptionRecord::kNotCounting);
+    }
     version < 2 ? fields.Set(record.mState, PerceptionState(record.mKind)) : fields(record.mState);
     fields.If(version >= 3, record.mIsPreferred);
     fields.If(version >= 4, record.mAgeB);

@@ -263,7 +263,10 @@ void StimulusSensor::TransferFields(RecordFields &fields) const
     for (u32 left = fields.Count(first, kLeastRecord); left > 0 && !fields.HasFailed(); --left)
     {
         const PerceptionRecord record = fields.Value(fields.IsReading() ? PerceptionRecord() : mRecords[left - 1]);
-        fields.IsReading() ? void(fields.Edit(mRecords).InsertArrayElement(first, record)) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(mRecords).InsertArrayElement(first, record);
+        }
     }
 }
 }

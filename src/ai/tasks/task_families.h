@@ -93,7 +93,10 @@ public:
     {
         fields.Version(kVersion);
         Family::TransferFields(fields);
-        fields.HasFailed() ? void() : TransferState(fields);
+        if (!fields.HasFailed())
+        {
+            TransferState(fields);
+        }
     }
 };
 }

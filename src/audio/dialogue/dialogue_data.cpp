@@ -335,7 +335,10 @@ static void TransferEntry(RecordFields &fields, u32 version, const DialogueEvent
 static void TransferEvent(RecordFields &fields, u32 version, const DialogueEvent &event)
 {
     fields(event.mSelection, event.mLeastInterval, event.mChance, event.mPriority, event.mStartsPaused);
-    HasRules(version) ? SkipRules(fields.GetStream(), version) : void();
+    if (HasRules(version))
+    {
+        SkipRules(fields.GetStream(), version);
+    }
     fields.List(event.mEntries, [&](const DialogueEvent::Entry &entry) { TransferEntry(fields, version, entry); });
     fields.UnusedTexts(1);
     if (version >= 6)

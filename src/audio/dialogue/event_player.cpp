@@ -172,7 +172,10 @@ void DialogueEventPlayer::TransferFields(RecordFields &fields) const
     fields.Expect(0);
     if (fields.Value(mLinePlayer != nullptr))
     {
-        fields.IsReading() ? fields.Edit(mLinePlayer).reset(new (std::nothrow) DialogueLinePlayer) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(mLinePlayer).reset(new (std::nothrow) DialogueLinePlayer);
+        }
         mLinePlayer ? fields(*mLinePlayer) : fields.Fail("no memory for a spoken line");
     }
     fields(mEvent, mLine, mDelayLeft, mSpeaker);

@@ -194,7 +194,10 @@ static void TransferCrossfade(RecordFields &fields, const MusicCue &cue, u32 ver
     else
     {
         fields(cue.mFadeOut, cue.mFadeIn);
-        fields.IsReading() ? CheckCrossfade(fields.Edit(cue)) : void();
+        if (fields.IsReading())
+        {
+            CheckCrossfade(fields.Edit(cue));
+        }
     }
     fields.If(version >= 2, cue.mFromAltStart, cue.mMutedLayers);
     fields.If(version >= 3, cue.mLoops);

@@ -91,7 +91,10 @@ bool ReadMusicSequences(Stream &stream)
     {
         const u32 key = ReadStreamU32(stream);
         MusicSequence *sequence = new (std::nothrow) MusicSequence;
-        sequence ? ReadRecord(stream, *sequence) : void();
+        if (sequence)
+        {
+            ReadRecord(stream, *sequence);
+        }
         if (!sequence || stream.HasFailed() || !sSequences.InsertHashEntry(key, sequence))
         {
             delete sequence;
@@ -121,7 +124,10 @@ void RestoreMusicSequence(Stream &stream)
     if (MusicSequence *sequence = FindCurrent())
     {
         ReadRecord(stream, *sequence);
-        stream.HasFailed() ? StopMusicSequence() : void();
+        if (stream.HasFailed())
+        {
+            StopMusicSequence();
+        }
     }
 }
 }

@@ -180,13 +180,22 @@ static void TransferZone(RecordFields &fields, u32 version, const AmbientZone &z
     {
         fields.Edit(zone.mShapes) = new VolumeShapeSet;
     }
-    zone.mShapes ? fields(*zone.mShapes) : void();
-    version >= kWithToolData ? SkipSoundToolData(fields) : void();
+    if (zone.mShapes)
+    {
+        fields(*zone.mShapes);
+    }
+    if (version >= kWithToolData)
+    {
+        SkipSoundToolData(fields);
+    }
 }
 
 static void TransferDefault(RecordFields &fields, u32 version, const DefaultAmbience &ambience)
 {
-    version >= kWithEntryCount ? fields.Expect(1) : void();
+    if (version >= kWithEntryCount)
+    {
+        fields.Expect(1);
+    }
     fields.Unused(version >= kWithEntryMask ? 4 : 0);
     fields(ambience.mVolume);
     TransferSampleName(fields, version, ambience.mSample);

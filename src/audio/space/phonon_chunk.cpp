@@ -70,7 +70,10 @@ static void TransferPhonon(RecordFields &fields, u32 version, bool hasEditorData
         fields.UnusedTexts(1);
         fields.Unused(version >= kWithEditorWord ? 4 : 0);
     }
-    version >= kWithToolData ? SkipSoundToolData(fields) : void();
+    if (version >= kWithToolData)
+    {
+        SkipSoundToolData(fields);
+    }
     fields.If(version >= kWithZoneFade, phonon.mZoneFadeDistance);
     fields.If(version >= kWithRetriggerInterval, phonon.mRetriggerInterval);
 }

@@ -203,7 +203,10 @@ private:
     {
         if constexpr (std::is_same_v<decltype(read()), bool>)
         {
-            read() ? void() : Fail("a part of a record is damaged");
+            if (!read())
+            {
+                Fail("a part of a record is damaged");
+            }
         }
         else
         {

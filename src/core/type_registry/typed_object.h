@@ -98,7 +98,10 @@ void TransferObjects(RecordFields &fields, const TypeRegistry<Family> &registry,
                 [&](Family *const &object)
                 {
                     TransferObject(fields, registry, object);
-                    object ? void() : fields.Fail("an object is missing");
+                    if (!object)
+                    {
+                        fields.Fail("an object is missing");
+                    }
                 });
 }
 }

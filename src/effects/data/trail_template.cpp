@@ -17,7 +17,10 @@ static void TransferTrail(RecordFields &fields, const TrailTemplate &trail, cons
         fields(trail.mSettings[i]);
     }
     const u32 flags = fields.Value(trail.GetFlags());
-    fields.IsReading() ? fields.Edit(trail).SetFlags(flags) : void();
+    if (fields.IsReading())
+    {
+        fields.Edit(trail).SetFlags(flags);
+    }
 }
 
 bool ReadTrailTemplate(TrailTemplate &trail, Stream &stream, u32 version)

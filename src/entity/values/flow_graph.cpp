@@ -410,7 +410,10 @@ void FlowGraph::TransferFields(RecordFields &fields) const
                 });
     if (fields.Value(mVariables != nullptr))
     {
-        fields.IsReading() ? fields.Edit(*this).SetVariables(new (std::nothrow) VariableSet) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).SetVariables(new (std::nothrow) VariableSet);
+        }
         if (!mVariables)
         {
             fields.Fail("no memory for the variables of a flow graph");

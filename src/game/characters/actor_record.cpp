@@ -73,7 +73,10 @@ void Actor::TransferFields(RecordFields &fields) const
         const f32 timeLeft = mHealthChange.mIsRunning ? mHealthChange.mDuration - mHealthChange.mElapsed : 0;
         const f32 health = fields.Value(GetHealthToCome());
         const f32 time = fields.Value(std::max(timeLeft, 0.0f));
-        fields.IsReading() ? fields.Edit(*this).Heal(health, time) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).Heal(health, time);
+        }
     }
     fields.If(version >= 7, mFlags.mIsSpawnerReady, mFlags.mIsSpawnerFull, mFlags.mKeepsToAnchor);
     if (!fields.IsReading())

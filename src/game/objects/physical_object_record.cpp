@@ -135,7 +135,10 @@ void PhysicalObject::TransferFields(RecordFields &fields) const
     {
         object.SetVelocity(velocity);
         object.SetAngularVelocity(angularVelocity);
-        mPhysics ? mPhysics->WakeComponentBody() : void();
+        if (mPhysics)
+        {
+            mPhysics->WakeComponentBody();
+        }
     }
 }
 }

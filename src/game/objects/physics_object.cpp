@@ -119,7 +119,10 @@ void PhysicsObject::TransferBodySettings(RecordFields &fields) const
         body->SetFriction(friction);
         body->SetBodyLinearDamping(linearDamping);
         body->SetPhysicsBodyInverseMass(inverseMass > 0 ? inverseMass : 1);
-        version >= 4 ? body->SetBodyAngularDamping(angularDamping) : void();
+        if (version >= 4)
+        {
+            body->SetBodyAngularDamping(angularDamping);
+        }
     }
 }
 
@@ -130,8 +133,14 @@ void PhysicsObject::TransferFields(RecordFields &fields) const
     GamePhysicalObject::TransferFields(fields);
     const auto transferFlag = [&](const bool &flag)
     { version < 5 ? fields.Set(flag, fields.Value(0u) != 0) : fields(flag); };
-    version >= 1 ? transferFlag(mProbePasses.m400) : void();
-    version >= 4 ? transferFlag(mProbePasses.m4000) : void();
+    if (version >= 1)
+    {
+        transferFlag(mProbePasses.m400);
+    }
+    if (version >= 4)
+    {
+        transferFlag(mProbePasses.m4000);
+    }
     fields.If(version >= 2, mFlagA);
     fields.If(version >= 3, mBlocksView);
     fields.If(version >= 6, mProbePasses.m2000);

@@ -158,7 +158,10 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         ApplyClassState(state.mObject, message.mTimeStamp);
         const bool wasTaken = mIsTaken, wasAtHome = mContent.mIsAtHome;
         SetTaken(state.mState & 1);
-        mIsTaken != wasTaken ? ShowChange() : void();
+        if (mIsTaken != wasTaken)
+        {
+            ShowChange();
+        }
         if (mContent.mKind == PickupKind::Tag)
         {
             mContent.mQuantity = state.mTags;

@@ -78,7 +78,10 @@ void SpawnController::TransferFields(RecordFields &fields) const
     fields.If(version >= 1007, mLimits[2], mLimits[3]);
     fields.If(version >= 1008, mPlayerCount);
     fields.Set(mPlayerCount, std::clamp(mPlayerCount, -1, i32(kMostPlayers)));
-    version >= 1009 ? void(fields.Value(IsSpent())) : void(); // which the counts say too
+    if (version >= 1009)
+    {
+        fields.Value(IsSpent()); // which the counts say too
+    }
     fields.If(version >= 1011, mLinkedActor);
     const u32 waiting = version >= kVersionWithRequests ? fields.Value(mWaiting.GetCount()) : 0;
     fields.Elements(waiting,

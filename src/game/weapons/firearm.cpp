@@ -258,11 +258,17 @@ void Firearm::TransferFields(RecordFields &fields, bool isReplicated) const
     }
     Weapon::TransferFields(fields, isReplicated);
     fields(mBurstSize);
-    version >= 5 ? void(fields.Value(mTuning.mAmmoType)) : void(); // which the data names now
+    if (version >= 5)
+    {
+        fields.Value(mTuning.mAmmoType); // which the data names now
+    }
     if (version >= 6)
     {
         const u32 rounds = fields.Value(mClipRounds);
-        fields.IsReading() ? fields.Edit(*this).SetClipRounds(rounds) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).SetClipRounds(rounds);
+        }
     }
 }
 

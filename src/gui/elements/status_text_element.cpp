@@ -84,7 +84,13 @@ void StatusTextElement::TransferFields(RecordFields &fields, u32 version) const
                     fields(entry.mTextKey, entry.mColour);
                 });
     TransferChildren(fields, *this);
-    version >= 3 ? TransferReveal(fields) : void();
-    version >= 4 ? TransferStyle(fields) : void();
+    if (version >= 3)
+    {
+        TransferReveal(fields);
+    }
+    if (version >= 4)
+    {
+        TransferStyle(fields);
+    }
 }
 }

@@ -273,8 +273,14 @@ void TextElement::TransferFields(RecordFields &fields, u32 version) const
     fields.If(version >= 7, mLineSpacing);
     fields.If(version >= 10, mOffset);
     TransferChildren(fields, *this);
-    version >= 11 ? TransferReveal(fields) : void();
-    version >= 12 ? TransferStyle(fields) : void();
+    if (version >= 11)
+    {
+        TransferReveal(fields);
+    }
+    if (version >= 12)
+    {
+        TransferStyle(fields);
+    }
 }
 
 TextElement *CreateTextElement(GUIObject &parent, const Rect &place, const char16_t *text, const char *font,

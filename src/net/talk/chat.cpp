@@ -177,9 +177,10 @@ void HandleServerChat(Span<const u8> data, const LobbyMember *sender)
     }
     if (!sender)
     {
-        !lobby.IsConnectedToServer() ? void()
-        : record.mIsFromServer       ? ShowServerText(record)
-                                     : ReceiveText(record.mSender, data);
+        if (lobby.IsConnectedToServer())
+        {
+            record.mIsFromServer ? ShowServerText(record) : ReceiveText(record.mSender, data);
+        }
         return;
     }
     if (!lobby.IsServer() || !sTexts.Take(sender->mUser, gFrameTimer.mMilliseconds))

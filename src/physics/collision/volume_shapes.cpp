@@ -472,7 +472,10 @@ void VolumeShapeSet::TransferFields(RecordFields &fields) const
     const auto transferShape = [&](VolumeShape *const &shape)
     {
         const VolumeKind kind = fields.Value(shape ? shape->GetKind() : VolumeKind::None);
-        fields.IsReading() ? void(fields.Edit(shape) = CreateShape(kind)) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(shape) = CreateShape(kind);
+        }
         if (shape)
         {
             fields(*shape);
@@ -487,11 +490,17 @@ void VolumeShapeSet::TransferFields(RecordFields &fields) const
     {
         fields.Edit(mTree) = new (std::nothrow) QuantisedBoxTree;
     }
-    mTree ? fields(*mTree) : void();
+    if (mTree)
+    {
+        fields(*mTree);
+    }
     if (hasTree && (fields.HasFailed() || !mTree || mTree->mInnerCount + 1 != mShapes.GetCount()))
     {
         fields.Fail("the tree of a volume doesn't fit its shapes");
-        fields.IsReading() ? fields.Edit(*this).FreeTree() : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).FreeTree();
+        }
     }
 }
 }

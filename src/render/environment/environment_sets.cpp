@@ -237,7 +237,10 @@ void EnvironmentEffectSet::TransferFields(RecordFields &fields) const
                     {
                         fields.Edit(set) = CreateEnvironmentParameterSet(kind);
                     }
-                    set ? fields(*set) : void();
+                    if (set)
+                    {
+                        fields(*set);
+                    }
                 });
     fields.Unused(version == 1 ? 4 : 0);
     fields.If(version > 1, mBlendVolume);

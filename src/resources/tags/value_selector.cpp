@@ -113,7 +113,10 @@ static void TransferPairs(RecordFields &fields, const DynamicArray<u32> &words)
                     words,
                     [&](const u32 &word)
                     {
-                        left-- % 2 == 0 ? fields.Expect(1) : void();
+                        if (left-- % 2 == 0)
+                        {
+                            fields.Expect(1);
+                        }
                         fields(word);
                     });
 }

@@ -114,9 +114,15 @@ static void TransferFields(RecordFields &fields, const LobbyFilterSettings &filt
     for (u32 i = 0; i < rules; ++i)
     {
         hasRules ? fields(filter.mRules[i]) : fields.Unused(4);
-        hasRules ? fields.Set(filter.mRules[i], std::min(filter.mRules[i], 2u)) : void();
+        if (hasRules)
+        {
+            fields.Set(filter.mRules[i], std::min(filter.mRules[i], 2u));
+        }
     }
-    hasSwitches &&hasRules ? void() : fields.Set(filter, {});
+    if (!hasSwitches || !hasRules)
+    {
+        fields.Set(filter, {});
+    }
 }
 
 static void TransferBody(RecordFields &fields, u32 version, const PlayerProfile &profile)

@@ -158,7 +158,10 @@ void MovieController::TransferFields(RecordFields &fields) const
     }
     fields(mFlags);
     TransferFileName(fields, mName);
-    version >= 1 ? TransferIds(fields, mSpeakers, sSpeakers) : void();
+    if (version >= 1)
+    {
+        TransferIds(fields, mSpeakers, sSpeakers);
+    }
     fields.Set(mStartTime, version >= 2 ? fields.Value(GetTime()) : mStartTime);
     fields.If(version >= 3, mSoundCategory, mMixerState);
 }
@@ -311,7 +314,10 @@ void MovieSpeaker::TransferFields(RecordFields &fields) const
         return;
     }
     fields(mMinDistance, mMaxDistance);
-    version >= 1 ? TransferIds(fields, mControllers, sControllers) : void();
+    if (version >= 1)
+    {
+        TransferIds(fields, mControllers, sControllers);
+    }
 }
 
 MovieSpeakerClient::MovieSpeakerClient(EntityId id) : ClientObject(MovieSpeaker::kClass, id)

@@ -107,7 +107,10 @@ public:
         const GenericProjectile *grenade = FindLive(mGrenade);
         const bool isReacting = IsInMove(actor->GetId(), MoveId::kGrenadeReaction);
         mNextWish -= step;
-        mStep != Step::Idle ? GetController().RequestVelocity({}, {}) : void();
+        if (mStep != Step::Idle)
+        {
+            GetController().RequestVelocity({}, {});
+        }
         switch (mStep)
         {
         case Step::Idle:

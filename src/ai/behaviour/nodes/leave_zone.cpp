@@ -52,7 +52,10 @@ public:
         if (!zone.mBody)
         {
             StopWalking();
-            mEndsOutside ? EndTask(*this, true) : void();
+            if (mEndsOutside)
+            {
+                EndTask(*this, true);
+            }
             return;
         }
         const Walk walk = UpdateWalk();

@@ -26,7 +26,10 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     void TransferBody(NodeFields &fields) const override
     {
         const bool isCharacterForm = !fields.IsReading() || fields.GetStream().PeekWord() == kCharacterForm;
-        isCharacterForm ? fields.Expect(kCharacterForm) : void();
+        if (isCharacterForm)
+        {
+            fields.Expect(kCharacterForm);
+        }
         NodeWithFields::TransferBody(fields);
         fields.If(isCharacterForm, mIsForCharacters);
         fields.Set(mRayFlags, mRayFlags | (mIsForCharacters ? kHidesCharacters : 0));

@@ -208,7 +208,10 @@ void FlowGraphBlock::TransferFields(RecordFields &fields) const
         fields(input.mName, input.mIsOn);
         fields.UnusedTexts(1);
     };
-    version == 1 ? fields.List(mInputs, transferInput) : void();
+    if (version == 1)
+    {
+        fields.List(mInputs, transferInput);
+    }
 }
 
 void DialogueGraph::TransferFields(RecordFields &fields) const

@@ -189,7 +189,10 @@ void CoverpointNode::TransferCover(RecordFields &fields, u32 version) const
     TransferCells(fields, mSight, version);
     for (u32 i = 0; i < count; ++i)
     {
-        mLeanOuts[i].mSight.mRows > 0 ? TransferCells(fields, mLeanOuts[i].mSight, version) : void();
+        if (mLeanOuts[i].mSight.mRows > 0)
+        {
+            TransferCells(fields, mLeanOuts[i].mSight, version);
+        }
     }
     fields.Unused(version == 8 ? 4 : 0);
     fields.If(version == 12, mSight.mWantedRows, mSight.mWantedColumns);

@@ -22,8 +22,14 @@ void SplineEntity::TransferFields(RecordFields &fields) const
         fields.If(version >= 6, marker.mOptions);
         fields.UnusedTexts(1, nullptr);
     };
-    version >= 5 ? fields.List(mMarkers, transferMarker) : void();
-    version >= 4 ? fields.Align() : void();
+    if (version >= 5)
+    {
+        fields.List(mMarkers, transferMarker);
+    }
+    if (version >= 4)
+    {
+        fields.Align();
+    }
 }
 
 extern const EntityClass KovraEntityClass_Spline = {

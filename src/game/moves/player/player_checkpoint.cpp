@@ -24,7 +24,10 @@ void PlayerController::TransferFields(RecordFields &fields) const
     for (u32 action = 0; action < count && !fields.HasFailed(); ++action)
     {
         const bool isBlocked = fields.Value(action < kPlayerActionCount && mBlockedActions[action]);
-        fields.IsReading() ? fields.Edit(*this).SetControlActionDisabled(action, isBlocked) : void();
+        if (fields.IsReading())
+        {
+            fields.Edit(*this).SetControlActionDisabled(action, isBlocked);
+        }
     }
 }
 

@@ -68,7 +68,10 @@ void ContainerEntity::TransferContent(RecordFields &fields, u32 version) const
         fields.Set(mWords, {1, {fields.Value(0u)}});
     }
     fields.Unused(version == 2 || version == 3 ? fields.Count(0, 28) * 28 : 0);
-    version >= 10 ? TransferLinks(fields) : void();
+    if (version >= 10)
+    {
+        TransferLinks(fields);
+    }
     if (!fields.IsReading())
     {
         return WriteObjectStates(mState, fields.GetStream());

@@ -24,7 +24,10 @@ void ArmouredCar::TransferFields(RecordFields &fields) const
 {
     const u32 version = fields.Version(kVersion);
     GunVehicle::TransferFields(fields);
-    version > 1 ? TransferGuns(fields) : void();
+    if (version > 1)
+    {
+        TransferGuns(fields);
+    }
 }
 
 namespace

@@ -21,7 +21,10 @@ void PassengerCar::TransferFields(RecordFields &fields) const
 {
     const u32 version = fields.Version(kVersion);
     Vehicle::TransferFields(fields);
-    version >= 2 ? TransferPassengers(fields) : void();
+    if (version >= 2)
+    {
+        TransferPassengers(fields);
+    }
 }
 
 namespace

@@ -45,9 +45,15 @@ void Truck::TransferFields(RecordFields &fields) const
 {
     const u32 version = fields.Version(kVersion);
     Vehicle::TransferFields(fields);
-    version >= 1 ? TransferPassengers(fields) : void();
+    if (version >= 1)
+    {
+        TransferPassengers(fields);
+    }
     fields.If(version > 1, mUnloadsWhenStopped);
-    version > 2 ? void(fields.Value(IsDoorOpen(0))) : void(); // which Vehicle stores too
+    if (version > 2)
+    {
+        fields.Value(IsDoorOpen(0)); // which Vehicle stores too
+    }
 }
 
 namespace

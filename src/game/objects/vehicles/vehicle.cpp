@@ -661,7 +661,10 @@ void Vehicle::TransferFields(RecordFields &fields) const
     fields.If(version > 2, mIsDestroyed);
     fields.If(version > 3, mHasEjected);
     fields.If(version > 4, mBrokenParts);
-    version > 5 ? void(fields.Value(kNoEntity)) : void(); // another object as its wreck
+    if (version > 5)
+    {
+        fields.Value(kNoEntity); // another object as its wreck
+    }
     fields.If(version > 6, mEjectsWhenDriverDies);
     const u32 ejected = version > 7 ? fields.Value(u32(mEjectedSeats)) : mHasEjected ? kAllSeats : 0;
     fields.Set(mEjectedSeats, u8(ejected)); // pending exits continue
