@@ -8,7 +8,7 @@ namespace Kovra
 {
 void WriteCovers(const NavGraph &graph, Stream &file)
 {
-    constexpr EntityId kFirstId = 3000;
+    constexpr EntityId kFirstId = 3100;
     constexpr f32 kSpacing = 2; // metres
     EntityId id = kFirstId;
     for (const CoverSpot &spot : FindCoverSpots(graph, kSpacing))

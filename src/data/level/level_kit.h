@@ -16,7 +16,7 @@
 //     2000 start points, 2099 sun       2290 stores of ammunition      2675 gold
 //     2100 lamps                        2500 objectives                2700 panes of glass
 //     2150 fires                        2600 sunbeams                  2900 markers of objectives
-//     2200 things, 2250 pickups         2670 bottles                   3000 places of cover
+//     2200 things, 2250 pickups         2670 bottles                   3100 places of cover
 //
 // Ids that are used twice are reported on the console when the level loads.
 
