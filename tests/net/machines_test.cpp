@@ -1,6 +1,7 @@
 // Two machines with a network between them, made of the system's network namespaces, so that nothing leaves this
 // machine. Skipped if the system doesn't allow them.
 
+#include "net/talk/votes.h"
 #include "tests/net/lobby_fixture.h"
 
 #include <csignal>
@@ -14,6 +15,22 @@ namespace Kovra
 namespace
 {
 constexpr i32 kNotAllowed = 77;
+
+struct Voter final : LobbyObserver
+{
+    explicit Voter(LobbyMachine &machine) : mLobby(machine.mLobby) { mLobby.SetObserver(this); }
+    ~Voter() { mLobby.SetObserver(nullptr); }
+    void OnMemberAdded(LobbyMember &) override {}
+    void OnMemberRemoved(LobbyMember &) override {}
+    void OnLobbyStateChanged(LobbyState) override {}
+    void OnLobbyMessage(LobbyMessage type, Span<const u8> data, LobbyMember *sender) override
+    {
+        mVotes.HandleVoteMessage(type, data, sender);
+    }
+
+    Lobby &mLobby;
+    Votes mVotes{mLobby};
+};
 
 /// Runs in a process of its own.
 struct TwoMachines : LobbyTest
@@ -87,6 +104,25 @@ struct TwoMachines : LobbyTest
         EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
     }
 
+    /// Somebody joins a lobby with two keys, and wants to put its host out.
+    void VoteTwice()
+    {
+        setns(mNetworks[0], CLONE_NEWNET);
+        mMachines.clear();
+        Host(AddOn(0));
+        Join(AddOn(1));
+        Join(AddOn(1));
+        EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+        Voter host(*mMachines[0]), one(*mMachines[1]), two(*mMachines[2]);
+        const LobbyMember &target = *mMachines[1]->mLobby.GetMembers()->GetHostMember();
+        EXPECT_TRUE(one.mVotes.RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
+        Wait(0.2f);
+        EXPECT_TRUE(two.mVotes.CastBallot(true));
+        Wait(18);
+        EXPECT_FALSE(host.mVotes.UpdateVote()) << "one person has one vote";
+        EXPECT_EQ(host.mVotes.GetState(), VoteState::Failed);
+    }
+
     /// Without any network, players can still open a lobby and wait.
     void BeAlone()
     {
@@ -117,6 +153,7 @@ TEST(Machines, FindAndJoinEachOther)
         }
         test.BeAlone();
         test.Meet();
+        test.VoteTwice();
         _exit(testing::Test::HasFailure());
     }
     i32 status = -1;

@@ -260,6 +260,18 @@ bool Votes::IsAboutOnlyGuest() const
     return target && !target->mIsLocal && mLobby.FindLocalLobbyMember() && mLobby.GetMembers()->GetCount() == 2;
 }
 
+/// All members at one address have one vote together, as one person can join with any number of keys.
+u32 Votes::GetWeight(const LobbyMember &voter) const
+{
+    constexpr u32 kOneVote = 27720; // can be divided by 1 to 12
+    const auto getAddress = [this](const LobbyMember *member)
+    {
+        const u32 address = mLobby.GetMemberAddress(*member).mIPv4;
+        return address == kThisMachine ? 0 : address; // like this machine's own player
+    };
+    return kOneVote / u32(std::ranges::count(mLobby.GetMembers()->GetMembers(), getAddress(&voter), getAddress));
+}
+
 bool Votes::UpdateVote()
 {
     // A new host knows neither the ballots so far, nor the links of their voters.
@@ -291,9 +303,10 @@ bool Votes::UpdateVote()
     u32 voters = 0, yes = 0;
     for (const Ballot &ballot : mBallots)
     {
-        const bool isPresent = mLobby.GetMembers()->FindLobbyMemberByLinkId(ballot.mLinkId);
-        voters += isPresent;
-        yes += isPresent && ballot.mIsYes;
+        const LobbyMember *voter = mLobby.GetMembers()->FindLobbyMemberByLinkId(ballot.mLinkId);
+        const u32 weight = voter ? GetWeight(*voter) : 0;
+        voters += weight;
+        yes += ballot.mIsYes ? weight : 0;
     }
     const bool hasPassed = yes > (isHostsDecision ? 1 : voters) / 2;
     const BallotMessage result = {mVote, hasPassed ? kYes : kNo};

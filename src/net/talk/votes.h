@@ -84,6 +84,7 @@ private:
     void End(bool hasPassed);
     bool HaveAllVoted() const;
     bool IsAboutOnlyGuest() const;
+    u32 GetWeight(const LobbyMember &voter) const;
 
     struct Call
     {
