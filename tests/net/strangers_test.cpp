@@ -478,7 +478,9 @@ TEST_F(NodesTest, DISABLED_Cost)
     TestNode &caller = Add();
     const SocketAddress victim = mNodes[0]->mNode.Lines().GetOwnAddress();
     u32 number = 0;
-    for (const u32 flood : {0, 1, 2, 3, 4})
+    std::vector<u8> call = RecordCall(2, *mNodes[0]); // of a member
+    Stranger elsewhere(kThisMachine + 8);
+    for (const u32 flood : {0, 1, 2, 3, 4, 5})
     {
         f64 sum = 0;
         f64 longest = 0;
@@ -494,6 +496,11 @@ TEST_F(NodesTest, DISABLED_Cost)
                 const u32 word = flood == 1 ? 12345 + i : u32(LineWord::Presence);
                 memcpy(datagram.data(), &word, 4);
                 stranger.Send(victim, datagram);
+            }
+            for (u32 i = 0; flood == 5 && i < 167; ++i)
+            {
+                memcpy(&call[16], &++number, sizeof number); // another fresh key each time
+                elsewhere.Send(victim, call);
             }
             TestClock::Advance(1.0 / 60);
             const f64 begin = GetThreadTime();
@@ -511,7 +518,8 @@ TEST_F(NodesTest, DISABLED_Cost)
                : flood == 1 ? "unknown lines"
                : flood == 2 ? "presences"
                : flood == 3 ? "wishes to join"
-                            : "states of lobbies",
+               : flood == 4 ? "states of lobbies"
+                            : "calls in a member's name",
                sum / 600,
                longest);
     }

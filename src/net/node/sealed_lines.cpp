@@ -517,7 +517,8 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     {
         return;
     }
-    if (!mOwner.IsKnown(user))
+    // Anybody can call in the name of a player whom this one knows, but not from his address.
+    if (!mOwner.IsKnown(user) || !partner || partner->mContact.mAddress.mAddress != sender.mAddress)
     {
         // An address that calls repeatedly leaves half of the calls to others.
         if (mCallsLeft == 0 || (sender.mAddress == mLastStranger && mCallsLeft <= kMostCalls / 2))
