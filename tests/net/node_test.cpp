@@ -232,7 +232,7 @@ TEST_F(NodesTest, TheNextOneOwnsTheLobbyWhenItsOwnerHasGone)
     mNodes[0]->mFoundCount = -1;
     mNodes[0]->Lobbies().Search({});
     StepUntil([&] { return mNodes[0]->mFoundCount >= 0; });
-    EXPECT_EQ(mNodes[0]->Lobbies().GetFound(0), lobby);
+    EXPECT_EQ(mNodes[0]->Lobbies().GetFound(0)->mLobby, lobby);
     mNodes[0]->mLobby = lobby;
     mNodes[0]->Lobbies().Join(lobby);
     EXPECT_LT(StepUntil([&] { return Agree(3); }), 0.5f);

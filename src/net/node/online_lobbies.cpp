@@ -10,6 +10,7 @@
 #include "platform/system/secure_random.h"
 
 #include <algorithm>
+#include <cstring>
 #include <new>
 #include <utility>
 
@@ -150,18 +151,19 @@ void OnlineLobbies::Ask(const Joining &joining)
 u64 OnlineLobbies::FindSomebodyInside(const Joining &joining)
 {
     const u64 lobby = joining.mLobby;
-    for (const LobbyContent &found : mFound)
-    {
-        if (found.mLobby == lobby && found.mSeats[0].mUser != joining.mLeaver)
-        {
-            return mNode.Lines().Learn(found.mSeats[0].mContact, found.mOtherAddresses);
-        }
-    }
     for (const KnownBy &known : mKnownBy)
     {
-        if (known.mLobby == lobby && known.mUser != joining.mLeaver)
+        if (known.mLobby == lobby && known.mUser != joining.mLeaver && joining.mOwner == 0)
         {
             return known.mUser;
+        }
+    }
+    for (const LobbyContent &found : mFound)
+    {
+        const u64 owner = found.mSeats[0].mUser;
+        if (found.mLobby == lobby && owner != joining.mLeaver && (joining.mOwner == 0 || joining.mOwner == owner))
+        {
+            return mNode.Lines().Learn(found.mSeats[0].mContact, found.mOtherAddresses);
         }
     }
     for (const OnlinePerson &person : mNode.GetPeople())
@@ -183,6 +185,7 @@ void OnlineLobbies::AskOthers(Joining &joining)
         return;
     }
     joining.mLeaver = std::exchange(joining.mAsked, 0u);
+    joining.mOwner = 0;
     joining.mBegan = mNode.GetNow();
     mNode.AskAround(joining.mLobby);
 }
@@ -197,9 +200,10 @@ void OnlineLobbies::AskOthersWhere(const Condition &isLost)
     }
 }
 
-CallId OnlineLobbies::Join(u64 lobby)
+CallId OnlineLobbies::Join(u64 lobby, u64 owner)
 {
     Joining joining = {lobby, 0, mNode.MakeCall(), MakeSecureRandom<u32>(), mNode.GetNow()};
+    joining.mOwner = owner;
     joining.mAsked = FindSomebodyInside(joining);
     if (FindHeld(lobby) || !mNode.IsConnected() || !mJoining.GrowAndAppend(joining))
     {
@@ -892,20 +896,16 @@ bool OnlineLobbies::SetServerPort(u64 lobby, u16 port)
     return SetText(lobby, kServerPortText, text) && SetJoinable(lobby, false);
 }
 
+const LobbyContent *OnlineLobbies::GetContent(u64 lobby) const
+{
+    const HeldLobby *held = FindHeld(lobby);
+    return held ? &held->mContent : nullptr;
+}
+
 const char *OnlineLobbies::GetText(u64 lobby, const char *key) const
 {
-    if (const HeldLobby *held = FindHeld(lobby))
-    {
-        return held->mContent.GetText(key);
-    }
-    for (const LobbyContent &found : mFound)
-    {
-        if (found.mLobby == lobby)
-        {
-            return found.GetText(key);
-        }
-    }
-    return "";
+    const LobbyContent *content = GetContent(lobby);
+    return content ? content->GetText(key) : "";
 }
 
 void OnlineLobbies::Invite(u64 lobby, u64 user)
@@ -971,6 +971,23 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
     return false;
 }
 
+static bool SaySame(const LobbyContent &one, const LobbyContent &other)
+{
+    const auto isSame = [](const LobbyText &text, const LobbyText &otherText)
+    { return strcmp(text.mKey, otherText.mKey) == 0 && strcmp(text.mValue, otherText.mValue) == 0; };
+    return one.mVersion == other.mVersion && std::ranges::equal(one.mTexts, other.mTexts, isSame);
+}
+
+static void AddAddress(LobbyContent &found, const SocketAddress &address)
+{
+    DynamicArray<SocketAddress> &others = found.mOtherAddresses;
+    if (std::ranges::find(others, address) == others.end())
+    {
+        others.RemoveArrayElements(0, others.GetCount() == kMostOtherAddresses);
+        (void)others.GrowAndAppend(address);
+    }
+}
+
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
     const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
@@ -981,24 +998,23 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
     }
     for (LobbyContent &found : mFinding)
     {
-        if (found.mLobby == content.mLobby)
+        const OnlineContact &owner = content.mSeats[0].mContact, &foundOwner = found.mSeats[0].mContact;
+        if (found.mLobby != content.mLobby || !(foundOwner.mKey == owner.mKey))
         {
-            SocketAddress other = content.mSeats[0].mContact.mAddress;
-            // After a network split both halves have this lobby. The version of the half that got a new owner is newer.
+            continue;
+        }
+        if (foundOwner.mAddress == owner.mAddress)
+        {
             if (isWanted && content.mVersion > found.mVersion)
             {
-                std::swap(other, found.mSeats[0].mContact.mAddress);
                 content.mOtherAddresses = std::move(found.mOtherAddresses);
                 found = std::move(content);
             }
-            DynamicArray<SocketAddress> &others = found.mOtherAddresses;
-            if (!(other == found.mSeats[0].mContact.mAddress) && std::ranges::find(others, other) == others.end())
-            {
-                others.RemoveArrayElements(0, others.GetCount() == kMostOtherAddresses);
-                (void)others.GrowAndAppend(other);
-            }
             return;
         }
+        AddAddress(found, owner.mAddress);
+        AddAddress(content, foundOwner.mAddress);
+        isWanted = isWanted && !SaySame(found, content);
     }
     if (isWanted)
     {
@@ -1028,14 +1044,9 @@ CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)
     return mSearch;
 }
 
-u64 OnlineLobbies::GetFound(u32 index) const
+const LobbyContent *OnlineLobbies::GetFound(u32 index) const
 {
-    return index < mFound.GetCount() ? mFound[index].mLobby : 0;
-}
-
-u64 OnlineLobbies::GetFoundOwner(u32 index) const
-{
-    return index < mFound.GetCount() ? mFound[index].mSeats[0].mUser : 0;
+    return index < mFound.GetCount() ? &mFound[index] : nullptr;
 }
 
 SocketAddress OnlineLobbies::GetFoundServer(u32 index) const

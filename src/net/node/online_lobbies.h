@@ -60,7 +60,8 @@ public:
     /// Answered by LobbyCreatedEvent. Everybody can find a public lobby; others can only be joined by invitation.
     CallId Create(bool isPublic, u32 limit);
     /// Answered by LobbyEnteredEvent. If no member is known from a search or an invitation, asks the network for one.
-    CallId Join(u64 lobby);
+    /// owner: as found, since several may claim the lobby; 0: anybody who is in it.
+    CallId Join(u64 lobby, u64 owner = 0);
     void Leave(u64 lobby);
     /// Causes an InvitedEvent on the user's machine.
     void Invite(u64 lobby, u64 user);
@@ -85,14 +86,17 @@ public:
     /// Makes the lobby a mere advert for the server at that port of the owner's machine. It can't be joined itself.
     bool SetServerPort(u64 lobby, u16 port);
 
-    /// Works for found lobbies too. Returns "" if there is none.
+    /// Returns null for lobbies that this machine isn't in.
+    const LobbyContent *GetContent(u64 lobby) const;
+    /// Returns "" if there is none.
     const char *GetText(u64 lobby, const char *key) const;
 
     /// Answered by LobbiesFoundEvent 0.3 s after the first lobby was found, or after 0.9 s if there is none. Full and
     /// closed lobbies aren't found.
     CallId Search(Span<const LobbyFilter> filters);
-    u64 GetFound(u32 index) const;
-    u64 GetFoundOwner(u32 index) const;
+    /// Returns null beyond the last one. Anybody can claim to own a lobby, or answer in its owner's name, so a lobby is
+    /// found several times if the answers differ.
+    const LobbyContent *GetFound(u32 index) const;
     /// Returns the server's address. Without a port it is no server, but a lobby of this layer.
     SocketAddress GetFoundServer(u32 index) const;
 
@@ -142,6 +146,7 @@ private:
         u32 mNumber;
         u32 mBegan; // milliseconds
         bool mHasAskedAgain = false;
+        u64 mOwner = 0;
         u64 mLeaver = 0; // was asked, but has left the lobby
     };
     struct KnownBy

@@ -15,10 +15,10 @@ struct AttributeKey
     char mText[LobbyText::kKeySize];
 };
 
-static i32 ReadNumber(const OnlineLobbies &lobbies, u64 lobby, const char *key)
+static i32 ReadNumber(const LobbyContent &lobby, const char *key)
 {
     i32 value = 0;
-    (void)ParseInt(lobbies.GetText(lobby, key), value);
+    (void)ParseInt(lobby.GetText(key), value);
     return value;
 }
 
@@ -42,19 +42,19 @@ static void ReadBlob(const char *text, u8 (&blob)[32])
     }
 }
 
-LobbyAdvert ReadLobbyAdvert(const OnlineLobbies &lobbies, u64 lobby)
+LobbyAdvert ReadLobbyAdvert(const LobbyContent &lobby)
 {
     LobbyAdvert advert;
     for (u32 i = 0; i < LobbyAttributes::kCount; ++i)
     {
-        advert.mAttributes.mValues[i] = ReadNumber(lobbies, lobby, AttributeKey(i).mText);
+        advert.mAttributes.mValues[i] = ReadNumber(lobby, AttributeKey(i).mText);
     }
-    ReadBlob(lobbies.GetText(lobby, kBlob), advert.mAttributes.mBlob);
-    advert.mCapacity = u32(ReadNumber(lobbies, lobby, "MaxPlayers"));
-    advert.mPrivateSlots = u32(ReadNumber(lobbies, lobby, "PrivateSlots"));
-    advert.mMembers = u32(ReadNumber(lobbies, lobby, "NumPlayers"));
-    advert.mFreePublicSlots = u32(ReadNumber(lobbies, lobby, "FreePublicSlots"));
-    advert.mHasPassword = ReadNumber(lobbies, lobby, "Passworded") == 1;
+    ReadBlob(lobby.GetText(kBlob), advert.mAttributes.mBlob);
+    advert.mCapacity = u32(ReadNumber(lobby, "MaxPlayers"));
+    advert.mPrivateSlots = u32(ReadNumber(lobby, "PrivateSlots"));
+    advert.mMembers = u32(ReadNumber(lobby, "NumPlayers"));
+    advert.mFreePublicSlots = u32(ReadNumber(lobby, "FreePublicSlots"));
+    advert.mHasPassword = ReadNumber(lobby, "Passworded") == 1;
     return advert;
 }
 

@@ -46,7 +46,7 @@ struct SearchFilter
 inline constexpr u32 kMostSearchFilters = 8;
 
 /// Reads the advert from a lobby's texts. Missing texts and those that aren't numbers read as 0.
-LobbyAdvert ReadLobbyAdvert(const OnlineLobbies &lobbies, u64 lobby);
+LobbyAdvert ReadLobbyAdvert(const LobbyContent &lobby);
 /// For the owner. Sends only texts that have changed.
 void WriteLobbyAdvert(OnlineLobbies &lobbies, u64 lobby, const LobbyAdvert &advert);
 

@@ -25,11 +25,11 @@ void LobbyRecord::Create(bool isPublic, u32 limit)
     mCreated.SetCallResult(mPeers.GetNode(), mPeers.GetNode().Lobbies().Create(isPublic, limit));
 }
 
-void LobbyRecord::Join(u64 lobby)
+void LobbyRecord::Join(u64 lobby, u64 owner)
 {
     mState = State::Joining;
     mLobby = lobby;
-    mEntered.SetCallResult(mPeers.GetNode(), mPeers.GetNode().Lobbies().Join(lobby));
+    mEntered.SetCallResult(mPeers.GetNode(), mPeers.GetNode().Lobbies().Join(lobby, owner));
 }
 
 void LobbyRecord::AddMember(u64 user)

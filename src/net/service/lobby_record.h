@@ -25,7 +25,7 @@ public:
     LobbyRecord &operator=(const LobbyRecord &) = delete;
 
     void Create(bool isPublic, u32 limit);
-    void Join(u64 lobby);
+    void Join(u64 lobby, u64 owner);
 
     State GetState() const { return mState; }
     /// Returns 0 outside a lobby.

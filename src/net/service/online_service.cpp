@@ -67,7 +67,8 @@ void OnlineService::UpdateFrame()
             node.Lobbies().SetText(GetCurrentLobbyId(), "Hidden", "0");
         }
         // This machine may not have published anything yet.
-        mAdvert = mAdvert.mCapacity > 0 ? mAdvert : ReadLobbyAdvert(node.Lobbies(), GetCurrentLobbyId());
+        const LobbyContent *content = node.Lobbies().GetContent(GetCurrentLobbyId());
+        mAdvert = mAdvert.mCapacity > 0 || !content ? mAdvert : ReadLobbyAdvert(*content);
         Publish();
         mRecord->SetLobbyHostData(node.GetName(), node.GetUser());
     }
@@ -166,18 +167,22 @@ void OnlineService::OnFound(const LobbiesFoundEvent &event)
     mIsSearching = false;
     for (u32 i = 0; i < event.mCount && mResults.GetCount() < kMostResults; ++i)
     {
-        PlayerSlot slot = {.mLobby = lobbies.GetFound(i)};
-        slot.mAdvert = ReadLobbyAdvert(lobbies, slot.mLobby);
+        const LobbyContent *found = lobbies.GetFound(i);
+        if (!found)
+        {
+            break;
+        }
+        PlayerSlot slot = {.mLobby = found->mLobby, .mHost = found->mSeats[0].mUser};
+        slot.mAdvert = ReadLobbyAdvert(*found);
         const LobbyAdvert &advert = slot.mAdvert;
         if (slot.mLobby == GetCurrentLobbyId() || advert.mCapacity == 0 || advert.mCapacity > kMostLobbyMembers ||
             advert.mMembers > advert.mCapacity)
         {
             continue;
         }
-        slot.mHost = lobbies.GetFoundOwner(i);
         slot.mPing = mPeers.GetNode().GetPing(slot.mHost);
-        WidenText(slot.mName, lobbies.GetText(slot.mLobby, "HostName"), u32(sizeof slot.mName / sizeof *slot.mName));
-        WidenText(slot.mDescription, lobbies.GetText(slot.mLobby, "Description"), kLobbyNameSize);
+        WidenText(slot.mName, found->GetText("HostName"), u32(sizeof slot.mName / sizeof *slot.mName));
+        WidenText(slot.mDescription, found->GetText("Description"), kLobbyNameSize);
         CopyForeignText(slot.mName, slot.mName);
         CopyForeignText(slot.mDescription, slot.mDescription);
         if (const SocketAddress server = lobbies.GetFoundServer(i); server.mPort != 0)
@@ -230,7 +235,7 @@ PlatformJoin OnlineService::JoinPlatformLobby(const PlayerSlot &slot, NetAddress
         mRecord = new (std::nothrow) LobbyRecord(mPeers);
         if (mRecord)
         {
-            mRecord->Join(slot.mLobby);
+            mRecord->Join(slot.mLobby, slot.mHost);
             return PlatformJoin::UnderWay;
         }
     }
