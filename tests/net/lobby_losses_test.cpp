@@ -401,6 +401,23 @@ TEST_F(LobbyLosses, NobodyCanEndALobbyForOthersByItsLayer)
     }
 }
 
+TEST_F(LobbyLosses, WhoNeverConnectsToTheGamePutsNobodyElseOut)
+{
+    Gather(3);
+    Lobby &host = (*this)[0].mLobby;
+    const Lobby &guest = (*this)[1].mLobby;
+    host.RequestStartGame();
+    StepUntil([&] { return guest.GetState() == LobbyState::PreparingGame; });
+    host.MarkMemberLoaded((*this)[0].GetUser(), kNoEntity + 1);
+    host.MarkMemberLoaded((*this)[1].GetUser(), kNoEntity + 2);
+    constexpr WireFaults kSlow = {.mShortestDelay = 200, .mLongestDelay = 200}; // milliseconds
+    SetSocketFaults(&kSlow, 1);
+    Wait(31);
+    EXPECT_EQ(host.GetState(), LobbyState::InGame);
+    EXPECT_EQ(guest.GetState(), LobbyState::InGame);
+    EXPECT_EQ((*this)[2].mLobby.GetError(), DisconnectReason::Timeout);
+}
+
 TEST_F(LobbyLosses, WhoOnlyAsksToBeLetInTakesNobodysPlace)
 {
     gGameSettings.mMaximumPlayerCount = 4;

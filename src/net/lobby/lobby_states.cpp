@@ -103,7 +103,7 @@ void Lobby::EnterLobbyState(LobbyState oldState)
         SetPhase(LobbyPhase::PreparingServer);
         break;
     case LobbyState::PreparingGame:
-        SetTimer(30);
+        SetTimer(mMembers->mIsHosting ? 30 : 35); // guests wait until the host has removed those who don't connect
         if (mMembers->mIsHosting || !mIsJoiningInProgress)
         {
             for (LobbyMember *member : mMembers->GetMembers())
