@@ -418,6 +418,38 @@ TEST_F(NodesTest, CallersWithoutAWishDontKeepOthersOut)
     EXPECT_EQ(owner.CountMembers(), 2u);
 }
 
+/// Somebody with several addresses sends calls that seem to be made with ever new keys.
+TEST_F(NodesTest, CallsFromSeveralAddressesKeepNobodyOut)
+{
+    LoseDatagrams(0);
+    Gather(1);
+    TestNode &owner = *mNodes[0], &guest = Add();
+    Stranger strangers[] = {Stranger(kThisMachine + 8), Stranger(kThisMachine + 9)};
+    std::vector<u8> call = RecordCall(700, owner);
+    const auto step = [&]
+    {
+        TestClock::Advance(1.0 / 60);
+        owner.mNode.RunEvents();
+        for (u32 i = 0; i < 20; ++i)
+        {
+            ++call[16]; // of the fresh key
+            strangers[i % 2].Send(owner.mNode.Lines().GetOwnAddress(), call);
+        }
+        guest.mNode.RunEvents();
+    };
+    guest.Lobbies().Search({});
+    for (u32 frame = 0; frame < 60; ++frame)
+    {
+        step();
+    }
+    guest.Lobbies().Join(owner.mLobby);
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        step();
+    }
+    EXPECT_EQ(owner.CountMembers(), 2u);
+}
+
 static void AskToJoin(TestNode &guest, TestNode &owner, u32 number)
 {
     u8 join[13] = {u8(SharedLobbyMessage::Join)}; // lobby, number

@@ -520,13 +520,13 @@ void SealedLines::OnCall(const SocketAddress &sender, const CallMessage &call)
     // Anybody can call in the name of a player whom this one knows, but not from his address.
     if (!mOwner.IsKnown(user) || !partner || partner->mContact.mAddress.mAddress != sender.mAddress)
     {
-        // An address that calls repeatedly leaves half of the calls to others.
-        if (mCallsLeft == 0 || (sender.mAddress == mLastStranger && mCallsLeft <= kMostCalls / 2))
+        // Addresses that call repeatedly leave half of the calls to others.
+        if (mCallsLeft == 0 || (!mCallers.IsFree(sender.mAddress, mNow) && mCallsLeft <= kMostCalls / 2))
         {
             return;
         }
         --mCallsLeft;
-        mLastStranger = sender.mAddress;
+        (void)mCallers.Take(sender.mAddress, mNow);
     }
     // A call may be repeated by somebody else. A caller proves his address by using the answer.
     const bool hasContact = partner && partner->mContact.mKey == call.mCaller;

@@ -14,6 +14,7 @@
 // Main thread. Only Receive and Update call the owner.
 
 #include "core/containers/dynamic_array.h"
+#include "core/time/rate_limit.h"
 #include "net/node/online_events.h"
 #include "net/node/online_people.h"
 #include "platform/network/packet_channel.h"
@@ -152,7 +153,7 @@ private:
     u32 mNow = 0;
     // Limits on the work that strangers can cause: calls left to check, and refusals left to send
     u32 mCallsLeft = 0;
-    u32 mLastStranger = 0; // address of the last stranger
+    RateLimit mCallers{1000}; // by address
     u32 mRefusalsLeft = 0;
     DynamicArray<Partner *> mPartners;
     const Partner *mCurrent = nullptr; // in use while the owner is being called
