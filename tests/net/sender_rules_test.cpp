@@ -17,6 +17,7 @@
 #include "play/level_state.h"
 #include "tests/game/character_fixture.h"
 
+#include <cstring>
 #include <functional>
 
 namespace Kovra
@@ -285,6 +286,31 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         EXPECT_FALSE(deed.mIsDone()) << "a stranger " << deed.mName;
         Post(again, deed.mAddress, id, mFriend);
         EXPECT_EQ(deed.mIsDone(), deed.mIsPossible) << deed.mName;
+    }
+}
+
+/// What a player does is told to all others, whose connections have little room.
+TEST_F(SenderRules, NobodyFillsTheLinesOfOthers)
+{
+    const EntityId id = AddCharacter(kStranger).GetId();
+    const struct
+    {
+        u32 mSize, mLeast, mMost;
+    } cases[] = {{20, 100, 100}, {2000, 4, 10}, {20, 100, 100}};
+    for (const auto &[size, least, most] : cases)
+    {
+        gFrameTimer.mMilliseconds += 3000;
+        sSent.clear();
+        for (u32 i = 0; i < 100; ++i)
+        {
+            EntityMessage *message = CreateEntityMessage(MessageId::EndMove, size);
+            ASSERT_NE(message, nullptr);
+            std::memset(message->mPayload, 1, size);
+            message->mAddress = message->mSecondId = id;
+            PostReceivedMessage(message, mStranger);
+        }
+        EXPECT_GE(sSent.size(), least) << size;
+        EXPECT_LE(sSent.size(), most) << size;
     }
 }
 

@@ -19,6 +19,8 @@
 #include "game/weapons/bullet_path.h"
 #include "net/lobby/lobby.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -127,10 +129,13 @@ struct SenderLog
     u32 mSecond = 0;
     u32 mMessages = 0;      // in that second
     u32 mStateRequests = 0; // among them
+    u32 mBytes = 0;         // of payload, less what was allowed since
 };
 
 constexpr u32 kMostMessages = 1000; // per second: one shot of a shotgun makes dozens
 constexpr u32 kMostStateRequests = 300;
+// The host passes much of it on to all others, and loses those whose connection has no room left (32 KB).
+constexpr u32 kBytesASecond = 8000, kMostBytes = 16'000;
 constexpr u32 kMostSlots = 64;
 
 SenderLog sLogs[kMostSlots];
@@ -142,20 +147,25 @@ static SenderLog &FindLog(i32 machine)
     if (const EntityId player = GetMachine(machine).mPlayers[0]; log.mPlayer != player)
     {
         log.mPlayer = player;
-        log.mSecond = log.mMessages = log.mStateRequests = 0;
+        log.mSecond = log.mMessages = log.mStateRequests = log.mBytes = 0;
     }
     return log;
 }
 
-static bool IsFlooding(SenderLog &log, MessageId id)
+static bool IsFlooding(SenderLog &log, const EntityMessage &message)
 {
     if (const u32 second = gFrameTimer.mMilliseconds / 1000; log.mSecond != second)
     {
         log.mSecond = second;
         log.mMessages = log.mStateRequests = 0;
+        log.mBytes -= std::min(log.mBytes, kBytesASecond);
     }
-    log.mStateRequests += id == MessageId::RequestState;
-    return ++log.mMessages > kMostMessages || log.mStateRequests > kMostStateRequests;
+    const bool isKept = message.mId == MessageId::PlayerState || message.mId == MessageId::PackedPlayerState;
+    const u32 bytes = isKept ? 0 : message.mPayloadSize;
+    const bool hasRoom = log.mBytes + bytes <= kMostBytes;
+    log.mBytes += hasRoom ? bytes : 0;
+    log.mStateRequests += message.mId == MessageId::RequestState;
+    return ++log.mMessages > kMostMessages || log.mStateRequests > kMostStateRequests || !hasRoom;
 }
 
 static bool IsReceiver(const SenderRule &rule, const BaseEntity *entity)
@@ -214,7 +224,7 @@ static void Report(const EntityMessage &message)
 bool MaySendToHost(const EntityMessage &message)
 {
     SenderLog &log = FindLog(message.mSenderMachine);
-    if (IsFlooding(log, message.mId))
+    if (IsFlooding(log, message))
     {
         return false;
     }
