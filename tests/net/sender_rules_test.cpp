@@ -420,6 +420,16 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
              shooter.GetId(),
              mFriend);
         EXPECT_EQ(carrier.GetHealth() < 100, place == 0) << "a grenade on a belt";
+        sSent.clear();
+        Post(CreateExplosionMessage({.mDamageType = kBullet,
+                                     .mItem = kRifle,
+                                     .mInstigator = shooter.GetId(),
+                                     .mShot = shot,
+                                     .mPosition = carrier.GetPosition() + kWorldUp}),
+             ToGameSystem,
+             shooter.GetId(),
+             mFriend);
+        EXPECT_EQ(WasSent(MessageId::PackedDamageTaken), place == 0) << "a jolt without harm";
     }
 }
 

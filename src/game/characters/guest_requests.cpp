@@ -449,7 +449,7 @@ bool IsPossibleClearing(const Actor &carrier, const EntityMessage &message)
 
 static bool IsWithin(const ExplosionRecord &blast, f32 damage, f32 impulse, f32 inner, f32 outer)
 {
-    return blast.mDamage <= damage * kSlack && blast.mImpulse <= impulse * kSlack &&
+    return blast.mDamage <= damage * kSlack && std::fabs(blast.mImpulse) <= impulse * kSlack &&
            blast.mInnerRadius <= inner * kSlack && blast.mOuterRadius <= outer * kSlack;
 }
 
@@ -461,6 +461,7 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
     {
         const FirearmTuning::Blast &power = weapon->GetTuning().mBlast;
         return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius) &&
+               CanShootAt(*shooter, *weapon, blast.mPosition, weapon->GetShotRange() + kHand) &&
                weapon->TakeGuestsShot(blast.mShot);
     }
     const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
