@@ -539,6 +539,26 @@ TEST_F(SenderRules, PlayersCanFallFastButNotRise)
     }
 }
 
+TEST_F(SenderRules, PlayersStandUpright)
+{
+    gLevelProgress.mState = LevelState::Play;
+    Actor &actor = AddCharacter(kFriend);
+    const struct
+    {
+        Quaternion mTurn;
+        Vector3 mForward;
+    } cases[] = {{{0, 1, 0, 0}, {0, 0, -1}}, {{0, 0, 1, 0}, {0, 0, -1}}, {{0, 0, 0, 1}, {0, 0, 1}}};
+    for (const auto &[turn, forward] : cases)
+    {
+        CharacterStateRecord record;
+        record.mOrientation = turn;
+        gFrameTimer.mGameClock += 0.1f;
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        EXPECT_NEAR(Dot3(ToWorld(actor.GetOrientation(), kWorldUp), kWorldUp), 1, 0.01f) << turn.z;
+        EXPECT_NEAR(Dot3(actor.GetOrientation().GetForward(), forward), 1, 0.01f) << turn.z;
+    }
+}
+
 /// His machine hears of it later, and says until then that he is where he was.
 TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
 {

@@ -409,7 +409,12 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     {
         SetVelocity(record.mVelocity);
         SetPosition(record.mPosition);
-        SetOrientation(MatrixFromQuaternion(NormalisedQuaternion(record.mOrientation)));
+        // Players always stand upright. Nobody could see or hit a modified program's that is upside down in the ground.
+        const Matrix3 turn = MatrixFromQuaternion(NormalisedQuaternion(record.mOrientation));
+        if (Dot3(ToWorld(turn, kWorldUp), kWorldUp) > 0.9f)
+        {
+            SetOrientation(turn);
+        }
     }
     Vector3 direction = record.mVelocity;
     if (NormaliseVector3(direction) > 0)
