@@ -1,6 +1,8 @@
 #include "core/containers/dynamic_array.h"
+#include "core/streams/bit_stream.h"
 #include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/core/machine_table.h"
+#include "game/cameras/bulletcam/bullet_cam_record.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/damage_event.h"
 #include "game/moves/framework/move_requests.h"
@@ -230,6 +232,23 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
                                        .mPosition = far.GetPosition()});
     };
 
+    /// The others are to see the enemy hit so many metres beside himself.
+    const auto show = [&](f32 aside)
+    {
+        BulletCamRecord record;
+        record.mShooter = actor.GetId();
+        record.mSegmentCount = 1;
+        record.mSegments[0] = {.mKind = BulletPathSegment::Kind::Entry,
+                               .mIsTrigger = true,
+                               .mTarget = enemy.GetId(),
+                               .mTargetPosition = enemy.GetPosition() + Vector3{aside, 0, 0}};
+        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamRecord, kLargestBulletCamRecord);
+        BitWriter writer({static_cast<u8 *>(message->mPayload), message->mPayloadSize});
+        EXPECT_TRUE(WriteBulletCamRecord(writer, record));
+        return message;
+    };
+    const auto isShown = [] { return WasSent(MessageId::BulletCamRecord); };
+
     const EntityId id = actor.GetId();
     struct Deed
     {
@@ -246,6 +265,9 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         {"kills himself", move(MoveId::kSuicide, {}), id, [] { return WasSent(MessageId::RequestMove); }, false},
         {"helps", word(MessageId::StartReviving, fallen.GetId()), id, [&] { return fallen.IsBeingRevived(); }},
         {"shoots", hit(enemy, kBullet, kRifle), enemy.GetId(), [&] { return enemy.GetHealth() == 90; }},
+        {"puts him elsewhere by showing it", show(9), ToGameSystem, isShown, false},
+        {"shows it", show(1), ToGameSystem, isShown},
+        {"shows it without end", show(1), ToGameSystem, isShown, false},
         {"shoots with nothing", hit(far, kBullet, kGun), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"strikes from afar", hit(far, kMeleeDamage, 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"lets others fall", hit(far, HashName("Fall"), 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},

@@ -217,7 +217,13 @@ public:
     f32 mWayTime = 0;       // game clock: up to then, his moves have used up the time that they take
     f32 mThingsTime = -100; // the same for the things that he has used up
     f32 mMarksTime = -100;  // and for the marks of his bullets
-    u32 mPlacings : 3 = 0;  // how often the host has put him somewhere; his machine says how many it has heard of
+    /// His last shot that the others were shown.
+    struct ShownShot
+    {
+        EntityId mVictim = kNoEntity;
+        f32 mTime = 0; // game clock
+    } mShown;
+    u32 mPlacings : 3 = 0; // how often the host has put him somewhere; his machine says how many it has heard of
 
 private:
     bool IsSittingInCover() const;

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/maths/finite.h"
+#include "core/streams/bit_stream.h"
 #include "core/time/frame_timer.h"
 #include "core/time/rate_limit.h"
 #include "entity/core/class_instance_table.h"
@@ -9,6 +10,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/bulletcam/bullet_cam_record.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -384,6 +386,41 @@ static bool IsBlast(NameHash cameraShake, NameHash damageType)
            GetBlueprintBool(FindBlueprint(kDamageTypeCategory, damageType), DamageTypeAttribute::kIsExplosive, false);
 }
 
+/// Checks a shot that the others are to watch. A modified program could hold them with one after the other, and put
+/// them wherever it says that they were hit. So the victims must be enemies near there, and the last one must have died
+/// of it, or some time must have passed.
+static bool IsPossibleShow(const EntityMessage &message)
+{
+    constexpr f32 kOff = 5, kPause = 60; // metres, on a bad line; seconds
+    BulletCamRecord record;
+    BitReader reader(message.mPayload, message.mPayloadSize);
+    Actor *shooter = ReadBulletCamRecord(reader, record) ? FindActor(record.mShooter) : nullptr;
+    if (!shooter || record.mSegmentCount == 0) // he has seen enough
+    {
+        return shooter != nullptr;
+    }
+    EntityId victim = kNoEntity;
+    for (u32 i = 0; i < record.mSegmentCount; ++i)
+    {
+        const BulletPathSegment &hit = record.mSegments[i];
+        const GamePhysicalObject *target =
+            hit.mKind == BulletPathSegment::Kind::Entry ? FindGamePhysicalObject(hit.mTarget) : nullptr;
+        if (target && (target->IsPlayerSide() || Length3(target->GetPosition() - hit.mTargetPosition) > kOff))
+        {
+            return false;
+        }
+        victim = target && hit.mIsTrigger && target->GetHealth() > 0 ? hit.mTarget : victim;
+    }
+    const GamePhysicalObject *last = FindGamePhysicalObject(shooter->mShown.mVictim);
+    const bool isTooSoon = last && last->GetHealth() > 0 && gFrameTimer.mGameClock < shooter->mShown.mTime + kPause;
+    if (victim == kNoEntity || isTooSoon)
+    {
+        return false;
+    }
+    shooter->mShown = {victim, gFrameTimer.mGameClock};
+    return true;
+}
+
 bool IsPossibleImpact(const EntityMessage &message)
 {
     constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
@@ -391,6 +428,10 @@ bool IsPossibleImpact(const EntityMessage &message)
     if (message.mId == MessageId::PackedShotTrail)
     {
         return IsPossibleTrail(message);
+    }
+    if (message.mId == MessageId::BulletCamRecord)
+    {
+        return IsPossibleShow(message);
     }
     ImpactRecord surface;
     EntityImpactRecord struck;

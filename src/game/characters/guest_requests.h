@@ -28,8 +28,8 @@ bool Believe(EntityId player, bool isPossible);
 bool IsPossible(Actor &character, const EntityMessage &message);
 /// Checks a hit that a player reports, on any target.
 bool IsPossibleHit(const DamageEvent &event);
-/// Checks the mark or the trail of a player's bullet: a modified program could hide everything from the others behind
-/// dust and smoke. Returns true for all other messages.
+/// Checks what others see of a player's bullet, its marks, its trail and the cameras that follow it: a modified program
+/// could hide everything from them behind dust and smoke. Returns true for all other messages.
 bool IsPossibleImpact(const EntityMessage &message);
 /// Checks an explosion that a player reports.
 bool IsPossibleBlast(const ExplosionRecord &blast);
