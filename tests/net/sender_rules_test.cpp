@@ -452,6 +452,13 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
              shooter.GetId(),
              mFriend);
         EXPECT_EQ(WasSent(MessageId::PackedDamageTaken), place == 0) << "a jolt without harm";
+        auto &grenade = *new GenericProjectile(kNoEntity, carrier.GetId());
+        grenade.mBlueprintName = kGrenade;
+        grenade.SetPosition(carrier.GetPosition());
+        grenade.ApplyBlueprint(*FindBlueprint(kItemCategory, kGrenade));
+        grenade.ReapplyState();
+        grenade.SetHealth(10, 10);
+        EXPECT_EQ(hit(grenade, 1, false, 0), place == 0) << "the one in his hand";
     }
 }
 

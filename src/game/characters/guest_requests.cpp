@@ -332,8 +332,15 @@ static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, con
     return std::ranges::any_of(target.RememberAimPoint(), isHit);
 }
 
+static bool IsExplosive(const BaseEntity &target)
+{
+    const u16 id = target.GetClassId();
+    return id == GenericProjectile::kClass || id == Trap::kClass || id == Tripmine::kClass;
+}
+
 bool IsPossibleHit(const DamageEvent &event)
 {
+    constexpr f32 kAbove = 0.2f; // metres: a mine lies in the grass
     Actor *attacker = FindActor(event.mInstigator);
     BaseEntity *target = FindEntity(event.mTarget);
     Vector3 place;
@@ -361,6 +368,8 @@ bool IsPossibleHit(const DamageEvent &event)
         weapon && IsInReach(*attacker, place, weapon->GetShotRange() + kHand) &&
         event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
         std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
+        (!IsExplosive(*target) || // or a modified program would kill everybody who takes out a grenade
+         CanShootAt(*attacker, *weapon, place + kWorldUp * kAbove, weapon->GetShotRange() + kHand)) &&
         (!victim || victim->GetHealth() <= 0 || // the dead lie elsewhere on each machine
          CanHaveHit(*attacker, *weapon, *victim, event.mPosition, event.mDistance, event.mDirection));
     return Believe(attacker->mPlayer, isPossible);
