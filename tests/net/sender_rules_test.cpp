@@ -588,6 +588,31 @@ TEST_F(SenderRules, PlayersStandUpright)
     }
 }
 
+TEST_F(SenderRules, NobodyHidesInTheGroundInMatches)
+{
+    Triangles world;
+    AddFloor(world, {-40, 0, -40}, 40, 2);
+    AddBox(world, {{8, 12}, {-4, 0}, {4, 7}});
+    LoadTestWorld(world);
+    gLevelProgress.mState = LevelState::Play;
+    gGameSettings.mIsAdversarial = true;
+    const struct
+    {
+        Vector3 mPlace;
+        bool mIsSeen;
+    } cases[] = {{{0, 0, 0}, true}, {{0, -2, 0}, true}, {{0, 1, 0}, false}, {{0, 5, 0}, false}, {{10, 0, 5}, false}};
+    for (const auto &[place, isSeen] : cases)
+    {
+        Actor &actor = AddCharacter(kFriend, place + Vector3{0, 0, 1});
+        CharacterStateRecord record;
+        record.mPosition = place;
+        gFrameTimer.mGameClock += 1;
+        actor.ApplyCharacterStateRecord(record, gFrameTimer.mGameClock);
+        EXPECT_EQ(actor.GetPosition() == place, isSeen) << place.x << ", " << place.y;
+    }
+    gGameSettings.mIsAdversarial = false;
+}
+
 /// His machine hears of it later, and says until then that he is where he was.
 TEST_F(SenderRules, PlayersStayWhereTheHostPutsThem)
 {

@@ -385,6 +385,18 @@ static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record,
     return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
+/// Returns true below the ground and within walls. Surfaces have only one side, and the next one above is seen from
+/// behind.
+static bool IsInGround(const Vector3 &feet)
+{
+    constexpr f32 kKnees = 0.4f, kFar = 100, kSame = 0.01f; // metres
+    RayQuery query{.mStart = feet + kWorldUp * kKnees, .mDirection = kWorldUp, .mLength = kFar};
+    RayHit front, any;
+    const bool hitsFront = RayTestStaticWorld(query, front);
+    query.mHitsBackFaces = true;
+    return RayTestStaticWorld(query, any) && (!hitsFront || any.mDistance < front.mDistance - kSame);
+}
+
 void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
 {
     if (GetLevelState() != LevelState::Play || mFlags.mIsHostSteered)
@@ -394,6 +406,11 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     // Records can arrive out of order, or from before his machine has heard where he is now.
     if (!IsPlayerCharacter(GetId()) &&
         (record.mPlacings != mPlacings || time < mLastStateTime || !CouldHaveGotTo(*this, record, time)))
+    {
+        return;
+    }
+    // In matches nobody may hide there. Friends' lorries may be elsewhere on their machines.
+    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && IsInGround(record.mPosition))
     {
         return;
     }
