@@ -473,6 +473,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
     Actor &shooter = AddCharacter(kFriend);
     shooter.mItems.GiveItem(kRifle);
     shooter.mItems.GiveItem(kGun);
+    AddCharacter(kNoEntity, {2, 0, 4});
     const struct
     {
         const char *mName;
@@ -483,6 +484,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
                  {"behind it", 8, kRifle, 0, false},
                  {"the muzzle is past the other wall", -5, kGun, 0, true},
                  {"an explosion", 3.9f, kRifle, kGrenade, false},
+                 {"a grenade where nobody is", -5, kGrenade, kGrenade, false},
                  {"a grenade on a belt", 3.9f, kGrenade, kGrenade, true},
                  {"another one at once", 3.9f, kGrenade, kGrenade, true},
                  {"one after the other", 3.9f, kGrenade, kGrenade, false}};

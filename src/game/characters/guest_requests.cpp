@@ -375,8 +375,7 @@ bool IsPossibleHit(const DamageEvent &event)
     return Believe(attacker->mPlayer, isPossible);
 }
 
-/// Returns true if it looks like a shot from the weapon in his hands, and not like smoke that stays.
-static bool IsPossibleTrail(const EntityMessage &message)
+bool IsPossibleTrail(const EntityMessage &message)
 {
     ShotTrailRecord shot;
     const Actor *shooter = FindActor(message.mSecondId);
@@ -388,17 +387,51 @@ static bool IsPossibleTrail(const EntityMessage &message)
            shot.mSpeed * kSlack >= weapon->GetTuning().mBulletSpeed;
 }
 
-/// Returns true if the mark is shown as an explosion, which hides more than a bullet's dust.
-static bool IsBlast(NameHash cameraShake, NameHash damageType)
+/// Returns true if somebody else is there, who may carry what has exploded.
+static bool IsBesideOther(const ImpactBase &impact)
 {
-    return cameraShake != 0 ||
-           GetBlueprintBool(FindBlueprint(kDamageTypeCategory, damageType), DamageTypeAttribute::kIsExplosive, false);
+    constexpr f32 kBody = 3; // metres
+    for (const Actor *other : GetActors())
+    {
+        if (other->GetId() != impact.mShooter && IsInReach(*other, impact.mPosition, kBody))
+        {
+            return true;
+        }
+    }
+    return false;
 }
 
-/// Checks a shot that the others are to watch. A modified program could hold them with one after the other, and put
-/// them wherever it says that they were hit. So the victims must be enemies near there, and the last one must have died
-/// of it, or some time must have passed.
-static bool IsPossibleShow(const EntityMessage &message)
+bool IsPossibleMark(const EntityMessage &message)
+{
+    constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
+    constexpr f32 kOff = 0.1f, kMuzzle = 1.5f;          // metres; he may hold it over a wall or past a post
+    ImpactRecord surface;
+    EntityImpactRecord struck;
+    const bool isSurface = message.mId == MessageId::PackedHitRecord;
+    if (!(isSurface ? ReadImpactRecord(message, surface) : ReadImpactRecord(message, struck)))
+    {
+        return false;
+    }
+    const ImpactBase &impact = isSurface ? static_cast<const ImpactBase &>(surface) : struck;
+    Actor *shooter = FindActor(impact.mShooter);
+    const Firearm *own = shooter ? FindFirearm(*shooter, impact.mWeapon) : nullptr;
+    const auto *weapon = // a rifle sets off what others carry
+        own || !shooter ? own : static_cast<const Firearm *>(shooter->mItems.FindWeapon(WeaponPlace::kRifle));
+    // Explosions hide more than a bullet's dust, and shake the views of all who are near, also behind walls.
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, impact.mDamageType);
+    const bool isBlast = surface.mCameraShake != 0 || GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false);
+    if (!weapon || (isBlast && !(own ? own->GetTuning().mBlast.mDamage > 0 : IsBesideOther(impact))))
+    {
+        return false;
+    }
+    const f32 marks = isBlast ? 1 : static_cast<f32>(std::max(weapon->GetTuning().mPelletCount, 1u)) * kMarks;
+    const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
+    const Vector3 place = impact.mPosition + impact.mNormal * kOff;
+    return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
+           CanShootAt(*shooter, *weapon, place, weapon->GetShotRange() + kHand, kMuzzle);
+}
+
+bool IsPossibleShow(const EntityMessage &message)
 {
     constexpr f32 kOff = 5, kPause = 60; // metres, on a bad line; seconds
     BulletCamRecord record;
@@ -428,42 +461,6 @@ static bool IsPossibleShow(const EntityMessage &message)
     }
     shooter->mShown = {victim, gFrameTimer.mGameClock};
     return true;
-}
-
-bool IsPossibleImpact(const EntityMessage &message)
-{
-    constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
-    constexpr f32 kOff = 0.1f, kMuzzle = 1.5f;          // metres; he may hold it over a wall or past a post
-    if (message.mId == MessageId::PackedShotTrail)
-    {
-        return IsPossibleTrail(message);
-    }
-    if (message.mId == MessageId::BulletCamRecord)
-    {
-        return IsPossibleShow(message);
-    }
-    ImpactRecord surface;
-    EntityImpactRecord struck;
-    const bool isSurface = message.mId == MessageId::PackedHitRecord && ReadImpactRecord(message, surface);
-    if (!isSurface && !(message.mId == MessageId::PackedEntityHit && ReadImpactRecord(message, struck)))
-    {
-        return true;
-    }
-    const ImpactBase &impact = isSurface ? static_cast<const ImpactBase &>(surface) : struck;
-    Actor *shooter = FindActor(impact.mShooter);
-    const Firearm *own = shooter ? FindFirearm(*shooter, impact.mWeapon) : nullptr;
-    const auto *weapon = // a rifle sets off what others carry
-        own || !shooter ? own : static_cast<const Firearm *>(shooter->mItems.FindWeapon(WeaponPlace::kRifle));
-    const bool isBlast = IsBlast(surface.mCameraShake, impact.mDamageType);
-    if (!weapon || (isBlast && own && own->GetTuning().mBlast.mDamage <= 0))
-    {
-        return false;
-    }
-    const f32 marks = isBlast ? 1 : static_cast<f32>(std::max(weapon->GetTuning().mPelletCount, 1u)) * kMarks;
-    const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
-    return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
-           CanShootAt(
-               *shooter, *weapon, impact.mPosition + impact.mNormal * kOff, weapon->GetShotRange() + kHand, kMuzzle);
 }
 
 namespace

@@ -28,9 +28,15 @@ bool Believe(EntityId player, bool isPossible);
 bool IsPossible(Actor &character, const EntityMessage &message);
 /// Checks a hit that a player reports, on any target.
 bool IsPossibleHit(const DamageEvent &event);
-/// Checks what others see of a player's bullet, its marks, its trail and the cameras that follow it: a modified program
-/// could hide everything from them behind dust and smoke. Returns true for all other messages.
-bool IsPossibleImpact(const EntityMessage &message);
+/// Checks the mark that a player's bullet leaves. A modified program could hide everything from the others behind dust.
+bool IsPossibleMark(const EntityMessage &message);
+/// Checks the trail of a player's bullet: it has to look like a shot from the weapon in his hands, not like smoke that
+/// stays.
+bool IsPossibleTrail(const EntityMessage &message);
+/// Checks a shot that a player's friends are to watch. A modified program could hold them with one after the other, and
+/// put them wherever it says that they were hit. So the victims must be enemies near there, and the last one must have
+/// died of it, or some time must have passed.
+bool IsPossibleShow(const EntityMessage &message);
 /// Checks an explosion that a player reports.
 bool IsPossibleBlast(const ExplosionRecord &blast);
 /// Checks a report that a player has shot an item on somebody's body, which may go off.

@@ -43,6 +43,8 @@ struct SenderRule
     u16 mOtherReceiver = mReceiver;
     /// Finds the entity that the payload names as the one who did it. Null if the message's handler checks that.
     EntityId (*mFindDoer)(const EntityMessage &message) = nullptr;
+    /// Returns false for what honest programs don't tell. Null if the message's handler checks that.
+    bool (*mIsPossible)(const EntityMessage &message) = nullptr;
 };
 
 template <class Record>
@@ -93,13 +95,13 @@ constexpr SenderRule kRules[] = {
 
     // His actions on others
     {MessageId::PackedDamage, Named, kAnyClass},
-    {MessageId::PackedEntityHit, Named, kAnyClass, kAnyClass, FindShooter<EntityImpactRecord>},
+    {MessageId::PackedEntityHit, Named, kAnyClass, kAnyClass, FindShooter<EntityImpactRecord>, IsPossibleMark},
     {MessageId::NearMiss, Named, kActorClass, kActorClass, FindWhoMissed},
     {MessageId::ItemCleared, Named, kActorClass},
     {MessageId::PackedExplosion, Named, kGame},
-    {MessageId::PackedHitRecord, Named, kGame, kGame, FindShooter<ImpactRecord>},
-    {MessageId::PackedShotTrail, Named, kGame},
-    {MessageId::BulletCamRecord, Named, kGame, kGame, FindMarksman},
+    {MessageId::PackedHitRecord, Named, kGame, kGame, FindShooter<ImpactRecord>, IsPossibleMark},
+    {MessageId::PackedShotTrail, Named, kGame, kGame, nullptr, IsPossibleTrail},
+    {MessageId::BulletCamRecord, Named, kGame, kGame, FindMarksman, IsPossibleShow},
     {MessageId::Tag, Named, kGame},
     {MessageId::RequestRespawn, Named, kGame},
     {MessageId::RequestTeam, Named, kGame},
@@ -185,16 +187,17 @@ static bool IsTheirs(const SenderRule &rule, const EntityMessage &message)
                                       (!rule.mFindDoer || rule.mFindDoer(message) == message.mSecondId));
 }
 
-static bool IsAllowed(const EntityMessage &message, const BaseEntity *entity)
+/// Returns null if the message's sender may not send it to that receiver.
+static const SenderRule *FindRule(const EntityMessage &message, const BaseEntity *entity)
 {
     for (const SenderRule &rule : kRules)
     {
         if (rule.mId == message.mId)
         {
-            return IsReceiver(rule, entity) && IsTheirs(rule, message);
+            return IsReceiver(rule, entity) && IsTheirs(rule, message) ? &rule : nullptr;
         }
     }
-    return false;
+    return nullptr;
 }
 
 /// True if the message names an entity that no longer exists. It is late, as shots may be, and nobody's fault.
@@ -229,9 +232,10 @@ bool MaySendToHost(const EntityMessage &message)
         return false;
     }
     const BaseEntity *entity = message.mAddress == ToGameSystem ? nullptr : FindEntity(message.mAddress);
-    if ((message.mAddress == ToGameSystem || entity) && IsAllowed(message, entity))
+    const bool isThere = message.mAddress == ToGameSystem || entity;
+    if (const SenderRule *rule = isThere ? FindRule(message, entity) : nullptr)
     {
-        return IsPossibleImpact(message);
+        return !rule->mIsPossible || rule->mIsPossible(message);
     }
     if (!NamesWhoHasGone(message))
     {
