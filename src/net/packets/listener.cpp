@@ -216,7 +216,8 @@ static bool IsForPredecessor(const NetConnection &connection, Span<const u8> pay
     const ControlMessage id = GetControlId(payload);
     return connection.mIsOutgoing && !connection.mHasAnsweredChallenge &&
            (id == ControlMessage::Acknowledge ||
-            (id == ControlMessage::Close && ReadControl(payload, message) && message.mCode == CloseCode::Left));
+            (id == ControlMessage::Close && ReadControl(payload, message) &&
+             (message.mCode == CloseCode::Left || message.mCode == CloseCode::Timeout)));
 }
 
 void NetworkDriver::ReceivePacket(NetConnection &connection, Span<const u8> packet)
