@@ -314,7 +314,7 @@ private:
             Use(FindPlaceByRoad(mMark.z + back * (HasRifleRounds() ? 34 : 20), 6), 1, false);
             return;
         }
-        const bool hasSatchel = FindLocalPlayerActor()->GetItemHolder()->FindItem(kSatchelItem);
+        const bool hasSatchel = HasSatchel();
         const f32 north = stands ? tank.z + kBehind : std::clamp(tank.z - kAhead, kStand, kPass);
         const Vector3 goal = hasSatchel ? FindPlaceByRoad(north, -2.2f) : FindSatchelToTake(tank);
         if (!satchel && GoRoundTank(tank, goal))
