@@ -7,6 +7,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/moves/player/tagging.h"
 #include "game/objects/controlled_zone.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
@@ -57,8 +58,7 @@ const ActorClient *Rival::ChooseTarget() const
     for (const ActorClient *other : GetActorClients())
     {
         const f32 distance = Length3(other->GetPosition() - me.GetPosition());
-        const bool isEnemy = IsAdversarialGame() ? other->IsHostile() : other->GetActorTeam() != me.GetActorTeam();
-        if (other != &me && isEnemy && other->IsAlive() && distance < least && CanSee(me, *other))
+        if (other != &me && IsEnemyOf(me, *other) && other->IsAlive() && distance < least && CanSee(me, *other))
         {
             least = distance;
             best = other;
