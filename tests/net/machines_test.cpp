@@ -123,6 +123,30 @@ struct TwoMachines : LobbyTest
         EXPECT_EQ(host.mVotes.GetState(), VoteState::Failed);
     }
 
+    /// A host with two addresses is listed once, also if his game changes during the search.
+    void FindOnce()
+    {
+        setns(mNetworks[0], CLONE_NEWNET);
+        Run("ip addr add 10.8.0.1/24 brd + dev wire1");
+        mMachines.clear();
+        Lobby &host = AddOn(0).mLobby;
+        Host(*mMachines[0]);
+        setns(mNetworks[1], CLONE_NEWNET);
+        Run("ip addr add 10.8.0.2/24 brd + dev wire0");
+        Lobby &guest = AddOn(1).mLobby;
+        constexpr WireFaults kUneven = {.mShortestDelay = 1, .mLongestDelay = 20}; // milliseconds
+        SetSocketFaults(&kUneven, 1);
+        for (u32 search = 0; search < 10; ++search)
+        {
+            guest.BeginListRefresh();
+            Wait(0.1f);
+            host.SetCapacity(4 + search);
+            StepUntil([&] { return guest.GetSearchState() == SearchState::Complete; });
+            EXPECT_EQ(guest.GetSearchResults().GetCount(), 1u);
+        }
+        SetSocketFaults(nullptr, 0);
+    }
+
     /// Without any network, players can still open a lobby and wait.
     void BeAlone()
     {
@@ -154,6 +178,7 @@ TEST(Machines, FindAndJoinEachOther)
         test.BeAlone();
         test.Meet();
         test.VoteTwice();
+        test.FindOnce();
         _exit(testing::Test::HasFailure());
     }
     i32 status = -1;

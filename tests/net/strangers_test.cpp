@@ -391,7 +391,7 @@ TEST_F(NodesTest, WhoeverAnswersForAnOwnerDoesntKeepOthersFromHim)
             }
             return guest.mFoundCount >= 0;
         });
-    ASSERT_EQ(guest.mFoundCount, 2);
+    ASSERT_EQ(guest.mFoundCount, 1);
     guest.Lobbies().Join(owner.mLobby);
     EXPECT_LT(StepUntil([&] { return !guest.mEntries.empty(); }), 0.5f);
     EXPECT_EQ(owner.CountMembers(), 2u);

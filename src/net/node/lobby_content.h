@@ -18,6 +18,8 @@ struct LobbyText
     static constexpr u32 kKeySize = 32;    // including the terminating zero
     static constexpr u32 kValueSize = 128; // including the terminating zero
 
+    bool operator==(const LobbyText &) const = default;
+
     char mKey[kKeySize] = "";
     char mValue[kValueSize] = "";
 };

@@ -10,7 +10,6 @@
 #include "platform/system/secure_random.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 #include <utility>
 
@@ -772,10 +771,7 @@ void OnlineLobbies::Update()
                    { return now - joining.mBegan >= (joining.mAsked == 0 ? 4 * kSearchTime : kJoinTimeOut); });
     if (mSearch && i32(now - mSearchEnd) >= 0)
     {
-        mFound = std::move(mFinding);
-        mFinding.ClearBuffer();
-        mNode.Post(LobbiesFoundEvent{mFound.GetCount()}, mSearch);
-        mSearch = 0;
+        FinishSearch();
     }
 }
 
@@ -971,30 +967,27 @@ static bool Passes(const LobbyFilter &filter, const LobbyContent &content)
     return false;
 }
 
-static bool SaySame(const LobbyContent &one, const LobbyContent &other)
+/// True for answers that an owner with several addresses has sent from each of them.
+static bool IsSameGame(const LobbyContent &one, const LobbyContent &other)
 {
-    const auto isSame = [](const LobbyText &text, const LobbyText &otherText)
-    { return strcmp(text.mKey, otherText.mKey) == 0 && strcmp(text.mValue, otherText.mValue) == 0; };
-    return one.mVersion == other.mVersion && std::ranges::equal(one.mTexts, other.mTexts, isSame);
+    return one.mLobby == other.mLobby && one.mSeats[0].mContact.mKey == other.mSeats[0].mContact.mKey &&
+           std::ranges::equal(one.mTexts, other.mTexts);
 }
 
 static void AddAddress(LobbyContent &found, const SocketAddress &address)
 {
-    DynamicArray<SocketAddress> &others = found.mOtherAddresses;
-    if (std::ranges::find(others, address) == others.end())
-    {
-        others.RemoveArrayElements(0, others.GetCount() == kMostOtherAddresses);
-        (void)others.GrowAndAppend(address);
-    }
+    found.mOtherAddresses.RemoveArrayElements(0, found.mOtherAddresses.GetCount() == kMostOtherAddresses);
+    (void)found.mOtherAddresses.GrowAndAppend(address);
 }
 
+/// Keeps the newest answer from each address.
 void OnlineLobbies::OnFound(LobbyContent &&content)
 {
     const bool isOpen = (content.mIsJoinable && !content.IsFull()) || content.IsServer();
-    bool isWanted = mSearch && isOpen;
-    for (const LobbyFilter &filter : mFilters)
+    const auto passes = [&content](const LobbyFilter &filter) { return Passes(filter, content); };
+    if (!mSearch || !isOpen || !std::ranges::all_of(mFilters, passes))
     {
-        isWanted = isWanted && Passes(filter, content);
+        return;
     }
     for (LobbyContent &found : mFinding)
     {
@@ -1005,7 +998,7 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
         }
         if (foundOwner.mAddress == owner.mAddress)
         {
-            if (isWanted && content.mVersion > found.mVersion)
+            if (content.mVersion > found.mVersion)
             {
                 content.mOtherAddresses = std::move(found.mOtherAddresses);
                 found = std::move(content);
@@ -1014,20 +1007,31 @@ void OnlineLobbies::OnFound(LobbyContent &&content)
         }
         AddAddress(found, owner.mAddress);
         AddAddress(content, foundOwner.mAddress);
-        isWanted = isWanted && !SaySame(found, content);
     }
-    if (isWanted)
+    mSearchEnd = mFinding.IsEmpty() ? mNode.GetNow() + kSearchTime : mSearchEnd;
+    if (mFinding.GetCount() >= kMostFound)
     {
-        mSearchEnd = mFinding.IsEmpty() ? mNode.GetNow() + kSearchTime : mSearchEnd;
-        if (mFinding.GetCount() >= kMostFound)
-        {
-            const auto getAddress = [](const LobbyContent &found)
-            { return found.mSeats[0].mContact.mAddress.mAddress; };
-            const auto getPlace = [](const LobbyContent &found) { return &found; }; // they are in order
-            mFinding.RemoveArrayElements(FindOldestOfCrowd(mFinding, getAddress, getPlace));
-        }
-        (void)mFinding.GrowAndAppend(std::move(content));
+        const auto getAddress = [](const LobbyContent &found) { return found.mSeats[0].mContact.mAddress.mAddress; };
+        const auto getPlace = [](const LobbyContent &found) { return &found; }; // they are in order
+        mFinding.RemoveArrayElements(FindOldestOfCrowd(mFinding, getAddress, getPlace));
     }
+    (void)mFinding.GrowAndAppend(std::move(content));
+}
+
+/// Lists each game once, although its data may have changed between the answers from two addresses.
+void OnlineLobbies::FinishSearch()
+{
+    mFound.ClearBuffer();
+    for (LobbyContent &found : mFinding)
+    {
+        if (std::ranges::none_of(mFound, [&found](const LobbyContent &other) { return IsSameGame(found, other); }))
+        {
+            (void)mFound.GrowAndAppend(std::move(found));
+        }
+    }
+    mFinding.ClearBuffer();
+    mNode.Post(LobbiesFoundEvent{mFound.GetCount()}, mSearch);
+    mSearch = 0;
 }
 
 CallId OnlineLobbies::Search(Span<const LobbyFilter> filters)

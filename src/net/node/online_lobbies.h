@@ -184,6 +184,7 @@ private:
     template <class Condition>
     void AskOthersWhere(const Condition &isLost);
     void Ask(const Joining &joining);
+    void FinishSearch();
 
     OnlineNode &mNode;
     bool mAdmitsByHand = false;
