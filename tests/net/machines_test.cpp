@@ -104,23 +104,25 @@ struct TwoMachines : LobbyTest
         EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
     }
 
-    /// Somebody joins a lobby with two keys, and wants to put its host out.
-    void VoteTwice()
+    /// Two of three players share a machine, and want to put the other one out. Those on the host's have a majority,
+    /// but elsewhere it may be one person with two keys.
+    void VoteTogether(u32 network)
     {
         setns(mNetworks[0], CLONE_NEWNET);
         mMachines.clear();
         Host(AddOn(0));
-        Join(AddOn(1));
+        Join(AddOn(network));
         Join(AddOn(1));
         EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
-        Voter host(*mMachines[0]), one(*mMachines[1]), two(*mMachines[2]);
-        const LobbyMember &target = *mMachines[1]->mLobby.GetMembers()->GetHostMember();
-        EXPECT_TRUE(one.mVotes.RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
+        Voter voters[] = {Voter(*mMachines[0]), Voter(*mMachines[1]), Voter(*mMachines[2])};
+        const u64 other = mMachines[network == 0 ? 2 : 0]->GetUser();
+        const LobbyMember &target = *mMachines[1]->mLobby.GetMembers()->FindLobbyMemberByUser(other);
+        EXPECT_TRUE(voters[1].mVotes.RequestVote(VoteType::Kick, {.mLinkId = target.mLinkId}));
         Wait(0.2f);
-        EXPECT_TRUE(two.mVotes.CastBallot(true));
-        Wait(18);
-        EXPECT_FALSE(host.mVotes.UpdateVote()) << "one person has one vote";
-        EXPECT_EQ(host.mVotes.GetState(), VoteState::Failed);
+        EXPECT_TRUE(voters[network == 0 ? 0 : 2].mVotes.CastBallot(true));
+        Wait(0.2f);
+        EXPECT_EQ(voters[0].mVotes.UpdateVote(), network == 0);
+        EXPECT_NE(voters[0].mVotes.GetState(), VoteState::InProgress);
     }
 
     /// A host with two addresses is listed once, also if his game changes during the search.
@@ -177,7 +179,8 @@ TEST(Machines, FindAndJoinEachOther)
         }
         test.BeAlone();
         test.Meet();
-        test.VoteTwice();
+        test.VoteTogether(0);
+        test.VoteTogether(1);
         test.FindOnce();
         _exit(testing::Test::HasFailure());
     }

@@ -260,16 +260,16 @@ bool Votes::IsAboutOnlyGuest() const
     return target && !target->mIsLocal && mLobby.FindLocalLobbyMember() && mLobby.GetMembers()->GetCount() == 2;
 }
 
-/// All members at one address have one vote together, as one person can join with any number of keys.
+/// All members at one address have one vote together, as one person can join with any number of keys. Only those on the
+/// host's own machine count fully: he could do as he likes anyway.
 u32 Votes::GetWeight(const LobbyMember &voter) const
 {
     constexpr u32 kOneVote = 27720; // can be divided by 1 to 12
-    const auto getAddress = [this](const LobbyMember *member)
-    {
-        const u32 address = mLobby.GetMemberAddress(*member).mIPv4;
-        return address == kThisMachine ? 0 : address; // like this machine's own player
-    };
-    return kOneVote / u32(std::ranges::count(mLobby.GetMembers()->GetMembers(), getAddress(&voter), getAddress));
+    const auto getAddress = [this](const LobbyMember *member) { return mLobby.GetMemberAddress(*member).mIPv4; };
+    const u32 address = getAddress(&voter);
+    return address == kThisMachine
+               ? kOneVote
+               : kOneVote / u32(std::ranges::count(mLobby.GetMembers()->GetMembers(), address, getAddress));
 }
 
 bool Votes::UpdateVote()
@@ -300,15 +300,18 @@ bool Votes::UpdateVote()
         return false;
     }
     // Members who have left don't count.
-    u32 voters = 0, yes = 0;
+    u32 voters = 0, yes = 0, weight = 0, yesWeight = 0;
     for (const Ballot &ballot : mBallots)
     {
-        const LobbyMember *voter = mLobby.GetMembers()->FindLobbyMemberByLinkId(ballot.mLinkId);
-        const u32 weight = voter ? GetWeight(*voter) : 0;
-        voters += weight;
-        yes += ballot.mIsYes ? weight : 0;
+        if (const LobbyMember *voter = mLobby.GetMembers()->FindLobbyMemberByLinkId(ballot.mLinkId))
+        {
+            ++voters;
+            yes += ballot.mIsYes;
+            weight += GetWeight(*voter);
+            yesWeight += ballot.mIsYes ? GetWeight(*voter) : 0;
+        }
     }
-    const bool hasPassed = yes > (isHostsDecision ? 1 : voters) / 2;
+    const bool hasPassed = isHostsDecision ? yes > 0 : yes > voters / 2 && yesWeight > weight / 2;
     const BallotMessage result = {mVote, hasPassed ? kYes : kNo};
     mLobby.SendLobbyMessage(LobbyMessage::VoteEnds, GetMessageBytes(result));
     End(hasPassed);
