@@ -104,6 +104,23 @@ struct TwoMachines : LobbyTest
         EXPECT_TRUE(guest.mLobby.IsConnectedToServer());
     }
 
+    /// A friend on the host's machine invites somebody on another one, and tells him where the host is.
+    void Invite()
+    {
+        setns(mNetworks[0], CLONE_NEWNET);
+        mMachines.clear();
+        Host(AddOn(0));
+        Join(AddOn(0));
+        EXPECT_LT(StepUntil([&] { return Agree(2); }), 1);
+        LobbyMachine &inviter = *mMachines[1], &guest = AddOn(1);
+        inviter.mNode.AskAround();
+        Wait(0.5f);
+        inviter.mLobby.InviteUser(guest.GetUser());
+        Wait(0.1f);
+        guest.mLobby.JoinLobby({.mLobby = inviter.mService.GetCurrentLobbyId()});
+        EXPECT_LT(StepUntil([&] { return Agree(3); }), 1);
+    }
+
     /// Two of three players share a machine, and want to put the other one out. Those on the host's have a majority,
     /// but elsewhere it may be one person with two keys.
     void VoteTogether(u32 network)
@@ -179,6 +196,7 @@ TEST(Machines, FindAndJoinEachOther)
         }
         test.BeAlone();
         test.Meet();
+        test.Invite();
         test.VoteTogether(0);
         test.VoteTogether(1);
         test.FindOnce();

@@ -389,8 +389,12 @@ bool OnlineLobbies::Remove(u64 lobby, u64 user)
     return true;
 }
 
-void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner)
+void OnlineLobbies::OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, OnlineContact owner)
 {
+    if (owner.mAddress.mAddress == kThisMachine) // the sender's own machine
+    {
+        owner.mAddress.mAddress = mNode.Lines().FindContact(sender).mAddress.mAddress;
+    }
     for (Joining &joining : mJoining)
     {
         if (joining.mLobby != lobby || joining.mNumber != number || joining.mAsked != sender)

@@ -176,7 +176,7 @@ private:
     void ApplyKept(HeldLobby &held);
     void MeetMembers(const HeldLobby &held);
     void AnswerJoin(u64 sender, u64 lobby, u32 number);
-    void OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, const OnlineContact &owner);
+    void OnRefused(u64 sender, u64 lobby, u32 number, LobbyEntry response, OnlineContact owner);
     void OnState(u64 sender, LobbyContent &&content);
     void FinishJoining(u64 lobby, LobbyEntry response);
     u64 FindSomebodyInside(const Joining &joining);
