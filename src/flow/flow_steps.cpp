@@ -323,6 +323,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
     {LevelState::WaitForPlayers, Moment::Enter, {"match: what content packs bring", LoadMatchContent}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
+    {LevelState::WaitForLevel, Moment::Enter, {"checkpoints: the host may restart now", KeepLevelStart}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForLevel, Moment::Enter, {"lamps, until the host's say that they burn", DarkenLamps}},
     {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},

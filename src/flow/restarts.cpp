@@ -3,17 +3,13 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
-#include "entity/core/client_object.h"
-#include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
-#include "entity/messages/network/missing_clients.h"
 #include "flow/checkpoint.h"
 #include "flow/level_states.h"
 #include "frontend/online/lobby_boxes.h"
 #include "frontend/screens/confirm_box.h"
 #include "game/characters/player_info.h"
-#include "game/characters/players.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/page_registry.h"
@@ -390,21 +386,6 @@ static bool TakeRestart(const EntityMessage &message)
     return true;
 }
 
-/// Deletes what the host has told of the world before: others will have the same ids.
-static void ForgetOldWorld()
-{
-    constexpr EntityId kFirstRunTimeId = 10'000'000; // below: level data, which every world has
-    for (ClientObject *object : WalkClientObjects())
-    {
-        if (object->GetId() >= kFirstRunTimeId)
-        {
-            object->MarkForDestroy();
-        }
-    }
-    FlushDestroyQueue();
-    FlushDestroyedIds();
-}
-
 void FollowHostsRestart()
 {
     const LevelState state = GetLevelState();
@@ -419,8 +400,8 @@ void FollowHostsRestart()
     }
     else if (state == LevelState::WaitForLevel)
     {
-        ForgetOldWorld();
-        CreateLocalPlayerObject(); // reports once more that the player is ready
+        SetLevelTimer(0); // or the player would still enter the old world
+        RequestLevelRestart(false);
     }
 }
 

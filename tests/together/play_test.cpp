@@ -32,6 +32,7 @@
 #include "game/characters/players.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
 #include "game/weapons/scope_glint.h"
@@ -381,6 +382,38 @@ TEST_F(Together, WorldIsTheSameAfterARestart)
     EXPECT_EQ(host, guest);
     EXPECT_GT(guest.mClients, before.mClients) << "the dead are back";
     EXPECT_NEAR(Guest().Ask(MeasureLight), light, 0.01f * light);
+    ExpectSilence();
+}
+
+/// The guest's program hears of both in the same frame: of the world that it has waited for, and of the restart.
+TEST_F(Together, WhoComesWhileTheHostRestartsFindsTheNewWorld)
+{
+    mParty = std::make_unique<Party>(2);
+    ASSERT_TRUE(mParty->Begin(Names::kFortLevel, 1));
+    Host().Do(
+        [](GameDriver &)
+        {
+            for (const ContainerClient *container : GetContainerClients())
+            {
+                SendDamageEvent(MakeDamageEvent(kBlastDamage, container->GetId(), 1000));
+            }
+        });
+    mParty->Wait(2);
+    mParty->EnterLevel(1, Names::kFortLevel);
+    ASSERT_TRUE(mParty->WaitUntil(
+        [&] { return Guest().Ask([](GameDriver &) { return GetLevelState() == LevelState::WaitForLevel; }); }));
+    mParty->Frame();
+    Host().Do(
+        [](GameDriver &game)
+        {
+            game.Wait(0.3f);
+            RequestLevelRestart(false);
+            game.Wait(0.3f);
+        });
+    ASSERT_TRUE(mParty->WaitUntil(
+        [&] { return Guest().Ask([](GameDriver &) { return GetLevelState() == LevelState::Play; }); }));
+    mParty->Wait(1);
+    ExpectSameWorld("after the restart");
     ExpectSilence();
 }
 
