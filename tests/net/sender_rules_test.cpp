@@ -98,6 +98,22 @@ protected:
         return trigger;
     }
 
+    /// Creates the message by which the others are to see the target hit at that place.
+    static EntityMessage *Show(const Actor &shooter, const Actor &target, const Vector3 &place)
+    {
+        BulletCamRecord record;
+        record.mShooter = shooter.GetId();
+        record.mSegmentCount = 1;
+        record.mSegments[0] = {.mKind = BulletPathSegment::Kind::Entry,
+                               .mIsTrigger = true,
+                               .mTarget = target.GetId(),
+                               .mTargetPosition = place};
+        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamRecord, kLargestBulletCamRecord);
+        BitWriter writer({static_cast<u8 *>(message->mPayload), message->mPayloadSize});
+        EXPECT_TRUE(WriteBulletCamRecord(writer, record));
+        return message;
+    }
+
     static std::vector<u8> SaveWorld()
     {
         MemoryStream stream;
@@ -232,23 +248,6 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
                                        .mPosition = far.GetPosition()});
     };
 
-    /// The others are to see the enemy hit so many metres beside himself.
-    const auto show = [&](f32 aside)
-    {
-        BulletCamRecord record;
-        record.mShooter = actor.GetId();
-        record.mSegmentCount = 1;
-        record.mSegments[0] = {.mKind = BulletPathSegment::Kind::Entry,
-                               .mIsTrigger = true,
-                               .mTarget = enemy.GetId(),
-                               .mTargetPosition = enemy.GetPosition() + Vector3{aside, 0, 0}};
-        EntityMessage *message = CreateEntityMessage(MessageId::BulletCamRecord, kLargestBulletCamRecord);
-        BitWriter writer({static_cast<u8 *>(message->mPayload), message->mPayloadSize});
-        EXPECT_TRUE(WriteBulletCamRecord(writer, record));
-        return message;
-    };
-    const auto isShown = [] { return WasSent(MessageId::BulletCamRecord); };
-
     const EntityId id = actor.GetId();
     struct Deed
     {
@@ -265,9 +264,10 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         {"kills himself", move(MoveId::kSuicide, {}), id, [] { return WasSent(MessageId::RequestMove); }, false},
         {"helps", word(MessageId::StartReviving, fallen.GetId()), id, [&] { return fallen.IsBeingRevived(); }},
         {"shoots", hit(enemy, kBullet, kRifle), enemy.GetId(), [&] { return enemy.GetHealth() == 90; }},
-        {"puts him elsewhere by showing it", show(9), ToGameSystem, isShown, false},
-        {"shows it", show(1), ToGameSystem, isShown},
-        {"shows it without end", show(1), ToGameSystem, isShown, false},
+        {"shows it",
+         Show(actor, enemy, enemy.GetPosition()),
+         ToGameSystem,
+         [] { return WasSent(MessageId::BulletCamRecord); }},
         {"shoots with nothing", hit(far, kBullet, kGun), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"strikes from afar", hit(far, kMeleeDamage, 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
         {"lets others fall", hit(far, HashName("Fall"), 0), far.GetId(), [&] { return far.GetHealth() < 100; }, false},
@@ -309,6 +309,37 @@ TEST_F(SenderRules, PlayersActForTheirOwnCharacters)
         Post(again, deed.mAddress, id, mFriend);
         EXPECT_EQ(deed.mIsDone(), deed.mIsPossible) << deed.mName;
     }
+}
+
+/// While the others watch, time is slow for all. If they don't, the enemy is gone before the bullet hits him.
+TEST_F(SenderRules, FriendsWatchShotsThatKill)
+{
+    Actor &shooter = AddCharacter(kFriend), &other = AddCharacter(kStranger, {2, 0, 0});
+    const auto isShown = [&](const Actor &target, const Vector3 &place)
+    {
+        sSent.clear();
+        Post(Show(shooter, target, place), ToGameSystem, shooter.GetId(), mFriend);
+        return WasSent(MessageId::BulletCamRecord);
+    };
+    constexpr Vector3 kPlace = {0, 0, 40};
+    Actor &runner = AddCharacter(kNoEntity, kPlace), &dead = AddCharacter(kNoEntity, kPlace);
+    runner.RememberAimPoint();
+    gFrameTimer.mGameClock += 1;
+    runner.SetTransform(kPlace + Vector3{7, 0, 0}, {}, false);
+    EXPECT_FALSE(isShown(other, other.GetPosition())) << "a friend";
+    EXPECT_FALSE(isShown(runner, kPlace + kWorldUp * 20)) << "where he never was";
+    EXPECT_TRUE(isShown(runner, kPlace)) << "as the guest still saw him";
+    runner.SetHealth(0);
+    EXPECT_TRUE(isShown(dead, kPlace));
+    dead.SetHealth(0);
+    EXPECT_TRUE(isShown(dead, kPlace)) << "somebody else was faster";
+    u32 shown = 0;
+    for (u32 i = 0; i < 10; ++i)
+    {
+        const Actor &enemy = AddCharacter(kNoEntity, kPlace);
+        shown += isShown(enemy, kPlace);
+    }
+    EXPECT_LT(shown, 4u) << "nobody dies of them";
 }
 
 /// What a player does is told to all others, whose connections have little room.

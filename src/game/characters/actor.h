@@ -221,7 +221,7 @@ public:
     struct ShownShot
     {
         EntityId mVictim = kNoEntity;
-        f32 mTime = 0; // game clock
+        f32 mTime = -1000; // like mMarksTime, for those whose victims have lived on
     } mShown;
     u32 mPlacings : 3 = 0; // how often the host has put him somewhere; his machine says how many it has heard of
 

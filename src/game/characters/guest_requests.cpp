@@ -433,7 +433,7 @@ bool IsPossibleMark(const EntityMessage &message)
 
 bool IsPossibleShow(const EntityMessage &message)
 {
-    constexpr f32 kOff = 5, kPause = 60; // metres, on a bad line; seconds
+    constexpr f32 kOff = 5, kPause = 60, kInARow = 3; // metres, as runners are hit ahead; seconds; shots
     BulletCamRecord record;
     BitReader reader(message.mPayload, message.mPayloadSize);
     Actor *shooter = ReadBulletCamRecord(reader, record) ? FindActor(record.mShooter) : nullptr;
@@ -442,25 +442,20 @@ bool IsPossibleShow(const EntityMessage &message)
         return shooter != nullptr;
     }
     EntityId victim = kNoEntity;
-    for (u32 i = 0; i < record.mSegmentCount; ++i)
+    for (const BulletPathSegment &hit : Span(record.mSegments, record.mSegmentCount))
     {
-        const BulletPathSegment &hit = record.mSegments[i];
-        const GamePhysicalObject *target =
-            hit.mKind == BulletPathSegment::Kind::Entry ? FindGamePhysicalObject(hit.mTarget) : nullptr;
-        if (target && (target->IsPlayerSide() || Length3(target->GetPosition() - hit.mTargetPosition) > kOff))
+        Actor *target = hit.mKind == BulletPathSegment::Kind::Entry ? FindActor(hit.mTarget) : nullptr;
+        const auto isNear = [&hit](const Vector3 &body) { return Length3(body - hit.mTargetPosition) <= kOff; };
+        if (target && (target->IsPlayerSide() || std::ranges::none_of(target->RememberAimPoint(), isNear)))
         {
             return false;
         }
         victim = target && hit.mIsTrigger && target->GetHealth() > 0 ? hit.mTarget : victim;
     }
-    const GamePhysicalObject *last = FindGamePhysicalObject(shooter->mShown.mVictim);
-    const bool isTooSoon = last && last->GetHealth() > 0 && gFrameTimer.mGameClock < shooter->mShown.mTime + kPause;
-    if (victim == kNoEntity || isTooSoon)
-    {
-        return false;
-    }
-    shooter->mShown = {victim, gFrameTimer.mGameClock};
-    return true;
+    const EntityId last = std::exchange(shooter->mShown.mVictim, victim);
+    const Actor *survivor = FindActor(last);
+    const bool hasKilled = last != kNoEntity && (!survivor || survivor->GetHealth() <= 0);
+    return hasKilled || TakeTime(shooter->mShown.mTime, kPause, gFrameTimer.mGameClock, kPause * kInARow);
 }
 
 namespace

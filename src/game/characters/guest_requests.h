@@ -34,8 +34,8 @@ bool IsPossibleMark(const EntityMessage &message);
 /// stays.
 bool IsPossibleTrail(const EntityMessage &message);
 /// Checks a shot that a player's friends are to watch. A modified program could hold them with one after the other, and
-/// put them wherever it says that they were hit. So the victims must be enemies near there, and the last one must have
-/// died of it, or some time must have passed.
+/// put them wherever it says that they were hit. So the victims must be enemies who were near there lately, and only
+/// a few shots may kill nobody. Honest shots must pass: if the others don't watch, the victim runs on, and lives.
 bool IsPossibleShow(const EntityMessage &message);
 /// Checks an explosion that a player reports.
 bool IsPossibleBlast(const ExplosionRecord &blast);

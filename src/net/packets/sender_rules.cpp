@@ -19,8 +19,6 @@
 #include "game/weapons/bullet_path.h"
 #include "net/lobby/lobby.h"
 
-#include <algorithm>
-
 namespace Kovra
 {
 namespace
@@ -131,13 +129,14 @@ struct SenderLog
     u32 mSecond = 0;
     u32 mMessages = 0;      // in that second
     u32 mStateRequests = 0; // among them
-    u32 mBytes = 0;         // of payload, less what was allowed since
+    u32 mBytes = 0;         // of their payloads
 };
 
 constexpr u32 kMostMessages = 1000; // per second: one shot of a shotgun makes dozens
 constexpr u32 kMostStateRequests = 300;
-// The host passes much of it on to all others, and loses those whose connection has no room left (32 KB).
-constexpr u32 kBytesASecond = 8000, kMostBytes = 16'000;
+// The host passes much of it on to all others, and loses those whose connection has no room left (32 KB). A mounted gun
+// that shoots into a crowd makes 6,500.
+constexpr u32 kMostBytes = 12'000;
 constexpr u32 kMostSlots = 64;
 
 SenderLog sLogs[kMostSlots];
@@ -159,15 +158,12 @@ static bool IsFlooding(SenderLog &log, const EntityMessage &message)
     if (const u32 second = gFrameTimer.mMilliseconds / 1000; log.mSecond != second)
     {
         log.mSecond = second;
-        log.mMessages = log.mStateRequests = 0;
-        log.mBytes -= std::min(log.mBytes, kBytesASecond);
+        log.mMessages = log.mStateRequests = log.mBytes = 0;
     }
     const bool isKept = message.mId == MessageId::PlayerState || message.mId == MessageId::PackedPlayerState;
-    const u32 bytes = isKept ? 0 : message.mPayloadSize;
-    const bool hasRoom = log.mBytes + bytes <= kMostBytes;
-    log.mBytes += hasRoom ? bytes : 0;
+    log.mBytes += isKept ? 0 : message.mPayloadSize;
     log.mStateRequests += message.mId == MessageId::RequestState;
-    return ++log.mMessages > kMostMessages || log.mStateRequests > kMostStateRequests || !hasRoom;
+    return ++log.mMessages > kMostMessages || log.mStateRequests > kMostStateRequests || log.mBytes > kMostBytes;
 }
 
 static bool IsReceiver(const SenderRule &rule, const BaseEntity *entity)
