@@ -629,6 +629,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
                  {GameMode::TeamDeathmatch, 0, 0, 5, 0, 0, 0, 0},
                  {GameMode::DistanceKing, 0, 10, 22, 0, 100, 1, 1},
                  {GameMode::DistanceKing, 0, 1e5f, 23, 0, 110, 1, 1}, // he is 5 m away
+                 {GameMode::DistanceKing, 0, -1, 10, 0, 0, 1, 1},
                  {GameMode::TeamDistanceKing, 1, 10, 22, 12, 100, 1, 1},
                  {GameMode::KeepTheFlag, 1, 10, 10, 0, 100, 1, 1}};
     Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kSecondPlayer, {5, 0, 0});
@@ -641,7 +642,7 @@ TEST_F(Characters, MatchesKeepTheirScore)
         other.mTeamSlot = other.mSide = step.mVictimTeam;
         own.mScore = other.mScore = {.mScore = 10};
         DamageEvent event = MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId());
-        event.mIsScoped = step.mDistance > 0;
+        event.mIsScoped = step.mDistance != 0;
         event.mDistance = step.mDistance;
         ScoreObjectKill(event);
         EXPECT_EQ(std::tuple(own.mScore.mScore, own.mScore.mTeamScores[0], other.mScore.mTeamScores[0]),

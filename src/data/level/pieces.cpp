@@ -363,6 +363,20 @@ static void AddRubble(const Site &site)
             }
         }
     }
+    // Where its edges don't reach the ground, players could creep under it.
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        for (i32 row = 0; row < rows.mCount; ++row)
+        {
+            const Vector3 from = getPlace(side * site.mHalfWidth, rows[row]);
+            const Vector3 to = getPlace(side * site.mHalfWidth, rows[row + 1]);
+            if (std::min(from.y, to.y) < site.mFoot.y)
+            {
+                const f32 foot = std::max({site.mFoot.y, from.y, to.y});
+                AddFacing(site.mMesh, {from, to, {to.x, foot, to.z}, {from.x, foot, from.z}}, site.mRight * side, heap);
+            }
+        }
+    }
     constexpr i32 kStones = 130;
     for (i32 stone = 0; stone < kStones; ++stone)
     {

@@ -385,12 +385,14 @@ static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record,
     return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
-/// Returns true below the ground and within walls. Surfaces have only one side, and the next one above is seen from
-/// behind.
-static bool IsInGround(const Vector3 &feet)
+/// Returns true below the ground and within walls, but not for the legs of players who vault something. Surfaces have
+/// only one side, and the next one above is seen from behind.
+static bool IsInGround(const CharacterStateRecord &record)
 {
-    constexpr f32 kKnees = 0.4f, kFar = 100, kSame = 0.01f; // metres
-    RayQuery query{.mStart = feet + kWorldUp * kKnees, .mDirection = kWorldUp, .mLength = kFar};
+    constexpr f32 kKnees = 0.4f, kVaulted = 1.1f, kFar = 100, kSame = 0.01f; // metres
+    const bool isLow = record.mIsCrouched || record.mIsProne || record.mIsDowned;
+    const Vector3 start = record.mPosition + kWorldUp * (isLow ? kKnees : kVaulted);
+    RayQuery query{.mStart = start, .mDirection = kWorldUp, .mLength = kFar};
     RayHit front, any;
     const bool hitsFront = RayTestStaticWorld(query, front);
     query.mHitsBackFaces = true;
@@ -410,7 +412,7 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
         return;
     }
     // In matches nobody may hide there. Friends' lorries may be elsewhere on their machines.
-    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && IsInGround(record.mPosition))
+    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && IsInGround(record))
     {
         return;
     }

@@ -120,7 +120,7 @@ static f32 GetShotDistance(const Actor &killer, const Actor &victim, const Damag
 {
     constexpr f32 kDetour = 1.2f, kRun = 5; // of the straight way; metres
     const f32 most = Length3(killer.GetPosition() - victim.GetPosition()) * kDetour + kRun;
-    return event.mIsScoped ? std::min(event.mDistance, most) : 0;
+    return event.mIsScoped ? std::clamp(event.mDistance, 0.0f, most) : 0;
 }
 
 bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent &event)
