@@ -500,6 +500,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
     AddFloor(world, {-40, 0, -40}, 40, 2);
     AddBox(world, {{-12, 12}, {-4, 0}, {4, 7}}); // no bullet passes it; those of the gun pass none
     AddBox(world, {{-12, 12}, {-4, 0}, {-1.4f, -0.4f}});
+    AddBox(world, {{-0.3f, 0.3f}, {-4, 0}, {-2.6f, -2.5f}});
     LoadTestWorld(world);
     Actor &shooter = AddCharacter(kFriend);
     shooter.mItems.GiveItem(kRifle);
@@ -513,7 +514,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
         bool mIsShown;
     } cases[] = {{"before a wall", 3.9f, kRifle, 0, true},
                  {"behind it", 8, kRifle, 0, false},
-                 {"the muzzle is past the other wall", -5, kGun, 0, true},
+                 {"the muzzle is past the other wall, and he looks past a post", -5, kGun, 0, true},
                  {"an explosion", 3.9f, kRifle, kGrenade, false},
                  {"a grenade where nobody is", -5, kGrenade, kGrenade, false},
                  {"a grenade on a belt", 3.9f, kGrenade, kGrenade, true},

@@ -49,6 +49,7 @@ namespace
 constexpr f32 kHand = 3;
 constexpr f32 kMove = 4; // to the place or the partner of a move
 constexpr f32 kBlow = 3;
+constexpr f32 kMuzzle = 1.5f; // before his eyes: he may hold it over a wall or past a post
 constexpr f32 kSlack = 1.01f; // packed values have lost some digits
 
 f32 sRequestTime; // game clock: when the guest's machine sent what IsPossible checks
@@ -298,15 +299,30 @@ static bool IsLongDead(const Actor &character)
     return player && player->GetIdleTime() > kFlight;
 }
 
-/// Returns true if the shooter's bullets can fly to the place from within reach, where he was lately. muzzle: walls
-/// that are nearer than so many metres aren't in the way.
-static bool CanShootAt(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 reach, f32 muzzle = 0)
+/// Returns true if the shooter's bullets can fly to the place from within reach, where he was lately.
+static bool CanShootAt(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 reach)
 {
+    const auto isOpen = [&](const Vector3 &eyes)
+    { return Length3(place - eyes) <= reach && PassesWalls(weapon, eyes, place); };
+    return std::ranges::any_of(shooter.RememberAimPoint(), isOpen);
+}
+
+/// Like CanShootAt, but the bullets may also begin beside his head: without a scope, players look over a shoulder, and
+/// past edges that hide the place from their eyes. muzzle: walls that are nearer than so many metres aren't in the way.
+static bool CanShootPastEdges(Actor &shooter, const Firearm &weapon, const Vector3 &place, f32 muzzle = 0)
+{
+    constexpr Vector2 kStarts[] = {{0, 0}, {0.5f, 0.3f}, {-0.5f, 0.3f}}; // metres beside and above his eyes
     const auto isOpen = [&](const Vector3 &eyes)
     {
         Vector3 way = place - eyes;
         const f32 distance = NormaliseVector3(way);
-        return distance <= reach && PassesWalls(weapon, eyes + way * std::min(muzzle, distance), place);
+        const auto isOpenFrom = [&](const Vector2 &start)
+        {
+            const Vector3 from = eyes + Vector3{way.z, 0, -way.x} * start.x + kWorldUp * start.y;
+            return PassesWalls(weapon, eyes, from) &&
+                   PassesWalls(weapon, from + way * std::min(muzzle, distance), place);
+        };
+        return distance <= weapon.GetShotRange() + kHand && std::ranges::any_of(kStarts, isOpenFrom);
     };
     return std::ranges::any_of(shooter.RememberAimPoint(), isOpen);
 }
@@ -369,7 +385,7 @@ bool IsPossibleHit(const DamageEvent &event)
         event.mAmount <= ComputeMostDamage(*weapon, event) * kSlack &&
         std::fabs(event.mImpulse) <= (ammo ? ammo->mImpulse : 0) * kSlack && weapon->TakeGuestsShot(event.mShot) &&
         (!IsExplosive(*target) || // or a modified program would kill everybody who takes out a grenade
-         CanShootAt(*attacker, *weapon, place + kWorldUp * kAbove, weapon->GetShotRange() + kHand)) &&
+         CanShootPastEdges(*attacker, *weapon, place + kWorldUp * kAbove)) &&
         (!victim || victim->GetHealth() <= 0 || // the dead lie elsewhere on each machine
          CanHaveHit(*attacker, *weapon, *victim, event.mPosition, event.mDistance, event.mDirection));
     return Believe(attacker->mPlayer, isPossible);
@@ -404,7 +420,7 @@ static bool IsBesideOther(const ImpactBase &impact)
 bool IsPossibleMark(const EntityMessage &message)
 {
     constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
-    constexpr f32 kOff = 0.1f, kMuzzle = 1.5f;          // metres; he may hold it over a wall or past a post
+    constexpr f32 kOff = 0.1f;                          // metres
     ImpactRecord surface;
     EntityImpactRecord struck;
     const bool isSurface = message.mId == MessageId::PackedHitRecord;
@@ -428,7 +444,7 @@ bool IsPossibleMark(const EntityMessage &message)
     const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
     const Vector3 place = impact.mPosition + impact.mNormal * kOff;
     return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
-           CanShootAt(*shooter, *weapon, place, weapon->GetShotRange() + kHand, kMuzzle);
+           CanShootPastEdges(*shooter, *weapon, place, kMuzzle);
 }
 
 bool IsPossibleShow(const EntityMessage &message)
@@ -503,8 +519,7 @@ bool IsPossibleBlast(const ExplosionRecord &blast)
     {
         const FirearmTuning::Blast &power = weapon->GetTuning().mBlast;
         return IsWithin(blast, power.mDamage, power.mImpulse, power.mInnerRadius, power.mOuterRadius) &&
-               CanShootAt(*shooter, *weapon, blast.mPosition, weapon->GetShotRange() + kHand) &&
-               weapon->TakeGuestsShot(blast.mShot);
+               CanShootPastEdges(*shooter, *weapon, blast.mPosition, kMuzzle) && weapon->TakeGuestsShot(blast.mShot);
     }
     const bool isCleared = shooter && sCleared.mShooter == blast.mInstigator && sCleared.mItem == blast.mItem &&
                            std::fabs(gFrameTimer.mGameClock - sCleared.mTime) < kSoon;
