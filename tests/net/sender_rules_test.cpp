@@ -514,6 +514,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
         bool mIsShown;
     } cases[] = {{"before a wall", 3.9f, kRifle, 0, true},
                  {"behind it", 8, kRifle, 0, false},
+                 {"where nobody is", 30, kRifle, 0, true},
                  {"the muzzle is past the other wall, and he looks past a post", -5, kGun, 0, true},
                  {"an explosion", 3.9f, kRifle, kGrenade, false},
                  {"a grenade where nobody is", -5, kGrenade, kGrenade, false},

@@ -1,5 +1,6 @@
 #include "game/characters/guest_requests.h"
 
+#include "ai/tasks/game_support.h"
 #include "core/console/print.h"
 #include "core/maths/finite.h"
 #include "core/streams/bit_stream.h"
@@ -420,7 +421,7 @@ static bool IsBesideOther(const ImpactBase &impact)
 bool IsPossibleMark(const EntityMessage &message)
 {
     constexpr f32 kMarks = 4, kSlowest = 2, kDelay = 1; // of a pellet; shots a second; seconds
-    constexpr f32 kOff = 0.1f;                          // metres
+    constexpr f32 kOff = 0.1f, kView = 10;              // metres
     ImpactRecord surface;
     EntityImpactRecord struck;
     const bool isSurface = message.mId == MessageId::PackedHitRecord;
@@ -443,8 +444,9 @@ bool IsPossibleMark(const EntityMessage &message)
     const f32 marks = isBlast ? 1 : static_cast<f32>(std::max(weapon->GetTuning().mPelletCount, 1u)) * kMarks;
     const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
     const Vector3 place = impact.mPosition + impact.mNormal * kOff;
+    const bool hidesNothing = !isBlast && !IsPlayerNear(place, kView);
     return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
-           CanShootPastEdges(*shooter, *weapon, place, kMuzzle);
+           (hidesNothing || CanShootPastEdges(*shooter, *weapon, place, kMuzzle));
 }
 
 bool IsPossibleShow(const EntityMessage &message)
