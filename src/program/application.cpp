@@ -27,7 +27,7 @@
 namespace Kovra
 {
 // For the crash report.
-static constexpr u32 kBuildId = 1281;
+static constexpr u32 kBuildId = 1282;
 
 /// Returns false if there is no separator after the first character.
 static bool RemoveLastComponent(char *path)
