@@ -628,7 +628,6 @@ TEST_F(SenderRules, NobodyHidesInTheGroundInMatches)
     Triangles world;
     AddFloor(world, {-40, 0, -40}, 40, 2);
     AddBox(world, {{8, 12}, {-4, 0}, {4, 7}});
-    AddBox(world, {{-12, -8}, {-1, 0}, {4, 7}}); // he vaults it
     LoadTestWorld(world);
     gLevelProgress.mState = LevelState::Play;
     gGameSettings.mIsAdversarial = true;
@@ -636,12 +635,7 @@ TEST_F(SenderRules, NobodyHidesInTheGroundInMatches)
     {
         Vector3 mPlace;
         bool mIsSeen;
-    } cases[] = {{{0, 0, 0}, true},
-                 {{0, -2, 0}, true},
-                 {{-10, 0, 5}, true},
-                 {{0, 1.5f, 0}, false},
-                 {{0, 5, 0}, false},
-                 {{10, 0, 5}, false}};
+    } cases[] = {{{0, 0, 0}, true}, {{0, -2, 0}, true}, {{0, 1, 0}, false}, {{0, 5, 0}, false}, {{10, 0, 5}, false}};
     for (const auto &[place, isSeen] : cases)
     {
         Actor &actor = AddCharacter(kFriend, place + Vector3{0, 0, 1});

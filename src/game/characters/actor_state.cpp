@@ -385,14 +385,12 @@ static bool CouldHaveGotTo(Actor &character, const CharacterStateRecord &record,
     return Believe(character.mPlayer, isPossible || isPut) && isPossible;
 }
 
-/// Returns true below the ground and within walls, but not for the legs of players who vault something. Surfaces have
-/// only one side, and the next one above is seen from behind.
-static bool IsInGround(const CharacterStateRecord &record)
+/// Returns true below the ground and within walls. Surfaces have only one side, and the next one above is seen from
+/// behind. isVaulting: his legs may be in a wall.
+static bool IsInGround(const Vector3 &feet, bool isVaulting)
 {
-    constexpr f32 kKnees = 0.4f, kVaulted = 1.1f, kFar = 100, kSame = 0.01f; // metres
-    const bool isLow = record.mIsCrouched || record.mIsProne || record.mIsDowned;
-    const Vector3 start = record.mPosition + kWorldUp * (isLow ? kKnees : kVaulted);
-    RayQuery query{.mStart = start, .mDirection = kWorldUp, .mLength = kFar};
+    constexpr f32 kKnees = 0.4f, kChest = 1.5f, kFar = 100, kSame = 0.01f; // metres
+    RayQuery query{.mStart = feet + kWorldUp * (isVaulting ? kChest : kKnees), .mDirection = kWorldUp, .mLength = kFar};
     RayHit front, any;
     const bool hitsFront = RayTestStaticWorld(query, front);
     query.mHitsBackFaces = true;
@@ -411,8 +409,10 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     {
         return;
     }
+    const ActorClient *client = FindClient();
+    const bool isVaulting = client && client->GetCurrentMoveKind() == MoveKind::Vault;
     // In matches nobody may hide there. Friends' lorries may be elsewhere on their machines.
-    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && IsInGround(record))
+    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && IsInGround(record.mPosition, isVaulting))
     {
         return;
     }
@@ -423,7 +423,6 @@ void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 ti
     const auto clamp = [](f32 value) { return std::clamp(value, -1.0f, 1.0f); };
     mLookDirection = {clamp(record.mLookDirection.x), clamp(record.mLookDirection.y), clamp(record.mLookDirection.z)};
     // A character that this machine simulates is there already.
-    const ActorClient *client = FindClient();
     if (!client || !client->IsSimulatedHere())
     {
         SetVelocity(record.mVelocity);
