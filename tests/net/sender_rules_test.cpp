@@ -374,6 +374,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
     AddFloor(world, {-40, 0, -40}, 40, 2);
     AddBox(world, {{-12, -8}, {-4, 0}, {4, 4.5f}}); // bullets pass half a metre
     AddBox(world, {{8, 12}, {-4, 0}, {4, 7}});
+    AddBox(world, {{24.8f, 25.2f}, {-4, 0}, {2, 4.5f}});
     LoadTestWorld(world);
     Actor &shooter = AddCharacter(kFriend);
     i32 shot = 0;
@@ -419,6 +420,7 @@ TEST_F(SenderRules, HitsTakeRoundsTimeAndAFreeWay)
                  {"as fast as it fires", 0, 0.5f, true, 10, 10},
                  {"through a thin wall", -10, 0.5f, true, 10, 10},
                  {"through a thick wall", 10, 0.5f, true, 0, 0},
+                 {"past a post that hides him from the eyes", 25, 0.5f, true, 10, 10},
                  {"a runner who will be behind a wall", 7, 0.5f, true, 10, 10, 2},
                  {"all at once, as after a lost packet", 0, 0, true, 4, 6}};
     for (const auto &[name, place, interval, fires, least, most, way] : cases)

@@ -340,7 +340,7 @@ static bool CanHaveHit(Actor &shooter, const Firearm &weapon, Actor &target, con
     const Vector3 start = hit - direction * (wall.mDistance - kBefore); // at the muzzle, or off the last wall
     const bool isOffWall = wall.mHitWorld && Dot3(Normalised(start - shooter.GetAimPoint()), direction) > kTurn;
     const bool isWay =
-        CanShootAt(shooter, weapon, hit, range) || CanShootAt(shooter, weapon, start, isOffWall ? range : kArms);
+        CanShootPastEdges(shooter, weapon, hit) || CanShootAt(shooter, weapon, start, isOffWall ? range : kArms);
     const auto isHit = [&](const Vector3 &body)
     {
         return Length3(body - hit) <= kBody && ((isWay && PassesWalls(weapon, hit, body)) ||
