@@ -507,7 +507,7 @@ TEST_F(SenderRules, MarksLieWhereBulletsFlyAndAreNoExplosions)
     Actor &shooter = AddCharacter(kFriend);
     shooter.mItems.GiveItem(kRifle);
     shooter.mItems.GiveItem(kGun);
-    AddCharacter(kNoEntity, {2, 0, 4});
+    AddCharacter(kStranger, {2, 0, 4});
     const struct
     {
         const char *mName;

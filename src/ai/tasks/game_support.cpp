@@ -92,11 +92,11 @@ bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 di
     return false;
 }
 
-bool IsPlayerNear(const Vector3 &place, f32 distance)
+bool IsPlayerNear(const Vector3 &place, f32 distance, EntityId except)
 {
     for (const Actor *actor : GetActors())
     {
-        if (actor->GetHealth() > 0 && IsPlayerControlled(actor->GetId()) &&
+        if (actor->GetHealth() > 0 && actor->GetId() != except && IsPlayerControlled(actor->GetId()) &&
             Length3(actor->GetPosition() - place) < distance)
         {
             return true;

@@ -32,7 +32,7 @@ bool IsAllyInView(const AiController &controller, EntityId target);
 /// Returns true if another living character is this near, in metres; by default, too near for anybody else to stand
 /// there.
 bool IsSomebodyNear(const AiController &controller, const Vector3 &place, f32 distance = 0.8f);
-bool IsPlayerNear(const Vector3 &place, f32 distance);
+bool IsPlayerNear(const Vector3 &place, f32 distance, EntityId except = kNoEntity);
 /// Returns true if a player would notice a character vanish or appear there. Close to a player even behind a corner, as
 /// the character may be in his way.
 bool IsWatched(const Vector3 &place);

@@ -444,7 +444,7 @@ bool IsPossibleMark(const EntityMessage &message)
     const f32 marks = isBlast ? 1 : static_cast<f32>(std::max(weapon->GetTuning().mPelletCount, 1u)) * kMarks;
     const f32 interval = 1 / (std::max(weapon->GetTuning().mFireRate, kSlowest) * marks);
     const Vector3 place = impact.mPosition + impact.mNormal * kOff;
-    const bool hidesNothing = !isBlast && !IsPlayerNear(place, kView);
+    const bool hidesNothing = !isBlast && !IsPlayerNear(place, kView, impact.mShooter);
     return TakeTime(shooter->mMarksTime, interval, gFrameTimer.mGameClock, kDelay) &&
            (hidesNothing || CanShootPastEdges(*shooter, *weapon, place, kMuzzle));
 }
