@@ -66,7 +66,11 @@ public:
 private:
     static constexpr i32 kSize = 64;
 
-    static i32 GetCell(f32 position) { return static_cast<i32>(__builtin_floorf(position * 2)); }
+    static i32 GetCell(f32 position)
+    {
+        constexpr f32 kFar = 1e8f; // metres: a modified host's program can put things anywhere
+        return static_cast<i32>(__builtin_floorf(std::clamp(position, -kFar, kFar) * 2));
+    }
 
     template <class Visit>
     void VisitRows(const Bounds &box, Visit &&visit)
