@@ -100,7 +100,7 @@ void ReportBenchmark(const char *name, f64 ours, f64 theirs, f64 target)
     }
     else
     {
-        const f64 slowness = MeasureSlowness();
+        const f64 slowness = std::max(MeasureSlowness(), 1.0); // faster machines may take as long
         std::printf(" (target ");
         PrintTime(target);
         target *= slowness;
